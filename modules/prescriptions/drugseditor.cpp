@@ -130,12 +130,12 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
     EditFrameBase::Notify(message, sender, value);
     const bool isRow = message == amDataRowUpdated || message == amDataRowNew || message == amDataRowDeleted;
     const bool isCaution = isRow && (sender == miWarning || sender == miAttention);
-    if (!cautions || !(isCaution || message == amDataRowsChanged))          // the patient may have got another registration with its warnings
+    if (!cautions || !(isCaution || message == amDataRowsChanged))          // the patient may have got another registration with its warnings and drugs
         return;
     cautions->Forget();
     for (DrugLine *const line : lines_)
         line->ShowCautions();
-    ShowSummary();
+    LinesChanged();
 }
 
 bool DrugsEditor::MayBeSaved(DrugLine &line)

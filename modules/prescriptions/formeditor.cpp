@@ -3,7 +3,6 @@
 #include "core/facade/errors.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dose.h"
-#include "modules/prescriptions/interactionpage.h"
 
 using namespace ui;
 
@@ -203,15 +202,21 @@ void FormEditor::DeleteLine()
     OfferOutputs();
 }
 
-void FormEditor::RemoveLine(int index)
+TZVInteractionList FormEditor::DrugList()
 {
-    if (const QString &drug = Lines()[index]->Drug().drugID; !drug.isEmpty())
-        DrugList().Remove(drug);
-    DrugsEditor::RemoveLine(index);
+    if (!taken_)
+        taken_ = ReadTaken();
+    TZVInteractionList drugs = *taken_;
+    for (const FormLine *const line : Lines())
+        if (const PrescDrug &drug = line->Drug(); !drug.drugID.isEmpty())
+            drugs.Add(drug.drugID, drug.name, drug.atcCode);
+    return drugs;
 }
 
 void FormEditor::LinesChanged()
 {
+    const WaitCursor wait;
+    taken_.reset();
     for (FormLine *const line : Lines())
         line->CheckInteractions();
     ShowSummary();

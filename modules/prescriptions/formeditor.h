@@ -1,7 +1,6 @@
 #pragma once
 #include "modules/prescriptions/drugseditor.h"
-
-class TZVInteractionList;
+#include "modules/prescriptions/interactionpage.h"
 
 // Where a prescription form is written, or a stored form or entry is changed. Saving is in formsaving.cpp.
 class FormEditor : public WithForm<DrugsEditor> {
@@ -28,7 +27,8 @@ protected:
     // Pages
     virtual void ShowFass(const QString &anchor) = 0;
     virtual void ShowInteractions(bool ofThisPatient) = 0;
-    virtual TZVInteractionList &DrugList() = 0;
+    virtual TZVInteractionList ReadTaken() = 0;         // what the patient takes, as the drug service knows it
+    TZVInteractionList DrugList();                      // that, and what stands on the form
 
     // Saving. Nothing is stored when PrintForm or ChooseReceiver answers false.
     virtual void StoredNew() {}
@@ -55,7 +55,6 @@ private:
     QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }
     void AddLine(std::unique_ptr<FormLine> line);
     void DeleteLine() override;
-    void RemoveLine(int index) override;
     void LinesChanged() override;
     void OfferOutputs();
     void cmbOutputChange();
@@ -69,5 +68,6 @@ private:
     DataRowID StoreForm(RecordRows &form, const QList<DataRowID> &entries) const override;
     void GoOnWith(DataRowID form, const QList<DataRowID> &entries) override;
 
+    std::optional<TZVInteractionList> taken_;           // none: to be read anew
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 };

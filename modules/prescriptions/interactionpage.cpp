@@ -2,12 +2,6 @@
 #include "controls/layout.h"
 #include "controls/richtext/richview.h"
 
-void TZVInteractionList::Remove(const QString &drugID)
-{
-    if (const qsizetype place = DrugIDs().indexOf(drugID); place >= 0)
-        removeAt(place);
-}
-
 QStringList TZVInteractionList::DrugIDs() const
 {
     QStringList ids;
@@ -16,8 +10,8 @@ QStringList TZVInteractionList::DrugIDs() const
     return ids;
 }
 
-InteractionPage::InteractionPage()
-    : rvDrug(new TRichView), rvInter(new TRichView), rb1(ui::MakeField<QRadioButton>("rb1", tr("Sort by drug"))),
+InteractionPage::InteractionPage(std::function<TZVInteractionList()> drugList)
+    : DrugList(std::move(drugList)), rvDrug(new TRichView), rvInter(new TRichView), rb1(ui::MakeField<QRadioButton>("rb1", tr("Sort by drug"))),
       rb2(ui::MakeField<QRadioButton>("rb2", tr("Sort by classification")))
 {
     using namespace ui;

@@ -10,7 +10,6 @@ struct InteractionDrug {
 class TZVInteractionList : public QList<InteractionDrug> {
 public:
     void Add(const QString &drugID, const QString &name, const QString &atcCode) { append({drugID, name, atcCode}); }
-    void Remove(const QString &drugID);                 // the first of them
     QStringList DrugIDs() const;
 };
 
@@ -27,7 +26,9 @@ class InteractionPage : public QWidget {
     Q_OBJECT
 
 public:
-    InteractionPage();
+    explicit InteractionPage(std::function<TZVInteractionList()> drugList);
+
+    const std::function<TZVInteractionList()> DrugList;
 
 protected:
     void SetSortOrder(int order);                       // 0 by drug, 1 by classification

@@ -36,7 +36,7 @@ bool TfrmPrescriptionDkEdit::MakePages()
                                       const TZVPatient &patient = GetParty()->GetPatient();
                                       return patient.birthDate.IsEmpty() ? patient.sex == "F" : IsFertileAgeWoman(patient.sex, patient.birthDate);
                                   });
-    services_ = {database, new TZVPrescriptionDkInteraction(database, Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)), cautions};
+    services_ = {database, new TZVPrescriptionDkInteraction(database, [this] { return DrugList(); }), cautions};
     pnlContainer->addWidget(services_.interaction);
     pnlContainer->addWidget(fass_ = new TZVPrescriptionDkFass(database));
     AddSearch(search_ = new TZVPrescriptionDkSearch(database));
@@ -110,6 +110,15 @@ void TfrmPrescriptionDkEdit::AddDrugFromSearch(const QString &drugID, const QStr
 }
 
 // Pages
+
+TZVInteractionList TfrmPrescriptionDkEdit::ReadTaken()
+{
+    TZVInteractionList drugs;
+    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(Module().OfPatient(&IPrescDk::GetCurrentPrescriptions)))
+        if (!entry.drugID.isEmpty())
+            drugs.Add(entry.drugID, entry.name, entry.atcCode);
+    return drugs;
+}
 
 QString TfrmPrescriptionDkEdit::DrugInFront() const
 {

@@ -27,7 +27,7 @@ private:
     void AddDrugFromSearch(const QString &drugID, const QString &articleNo);
 
     void UpdateButtons() override;
-    TZVInteractionList &DrugList() override { return services_.interaction->DrugList; }
+    TZVInteractionList ReadTaken() override;
     QString DrugInFront() const;
     void ShowFass(const QString &anchor) override;
     void ShowInteractions(bool ofThisPatient) override;

@@ -228,7 +228,6 @@ void TZVPrescriptionDkDrug::AfterLoad()
         SetFieldValue(SpinEditRepeatInter, interval);
     }
     ShowCautions();
-    services_.interaction->DrugList.Add(drug.drugID, drug.name, drug.atcCode);
 }
 
 void TZVPrescriptionDkDrug::FocusFirstField()

@@ -156,17 +156,15 @@ void TZVPrescriptionDkSearch::ShowPreview()
 
 // Interactions
 
-TZVPrescriptionDkInteraction::TZVPrescriptionDkInteraction(const DrugDatabase &database, const Recordset &currentPrescriptions) : database_(database)
+TZVPrescriptionDkInteraction::TZVPrescriptionDkInteraction(const DrugDatabase &database, std::function<TZVInteractionList()> drugList)
+    : InteractionPage(std::move(drugList)), database_(database)
 {
     SetSortOrder(TZVPrescriptionDkSettings::Load().interactionSort);
-    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(currentPrescriptions))
-        if (!entry.drugID.isEmpty())
-            DrugList.Add(entry.drugID, entry.name, entry.atcCode);
 }
 
 bool TZVPrescriptionDkInteraction::CheckLineInteractions(const QString &drugID) const
 {
-    return !database_->getInteractionsByDrugIdAgainstList(drugID, DrugList.DrugIDs()).isEmpty();
+    return !database_->getInteractionsByDrugIdAgainstList(drugID, DrugList().DrugIDs()).isEmpty();
 }
 
 void TZVPrescriptionDkInteraction::Check(const QString &drugID, bool againstList)
@@ -185,7 +183,7 @@ void TZVPrescriptionDkInteraction::Check(const QString &drugID, bool againstList
             break;
         atcLines << wanted + "  " + codes.Text("Description").trimmed();
     }
-    auto found = againstList ? database_->getInteractionsByDrugIdAgainstList(drugID, DrugList.DrugIDs())
+    auto found = againstList ? database_->getInteractionsByDrugIdAgainstList(drugID, DrugList().DrugIDs())
                              : database_->getInteractionsByDrugIdAgainstAll(drugID, "-");
     if (!againstList && found.isEmpty())
         for (const QChar severity : QString(TZVPrescriptionDkSettings::Load().showABInteraction ? "DCBA" : "DC"))

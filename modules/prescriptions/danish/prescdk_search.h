@@ -35,9 +35,8 @@ class TZVPrescriptionDkInteraction : public InteractionPage {
     Q_OBJECT
 
 public:
-    TZVPrescriptionDkInteraction(const DrugDatabase &database, const Recordset &currentPrescriptions);
+    TZVPrescriptionDkInteraction(const DrugDatabase &database, std::function<TZVInteractionList()> drugList);
 
-    TZVInteractionList DrugList;        // what the patient takes, and what stands on the form
     void Check(const QString &drugID, bool againstList);        // else against all drugs
     bool CheckLineInteractions(const QString &drugID) const;
 

@@ -13,7 +13,7 @@ PrescribingChecks::PrescribingChecks(const TZVParty &party, const SilClient &sil
 {
 }
 
-bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList *taken)
+bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList &taken)
 {
     Forget();
     QStringList codes;
@@ -36,7 +36,7 @@ bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name,
 
     const QString group = codes[0].left(3);
     QStringList similar;
-    for (const InteractionDrug &drug : taken ? *taken : TZVInteractionList())
+    for (const InteractionDrug &drug : taken)
         if (drug.atcCode.left(3) == group)
             similar << drug.name + "\r\n";
     return similar.isEmpty()

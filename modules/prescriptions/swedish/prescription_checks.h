@@ -12,8 +12,8 @@ class PrescribingChecks : public PatientCautions {
 public:
     PrescribingChecks(const TZVParty &party, const SilClient &sil);
 
-    // Asks where something speaks against it. Similar drugs are looked for only when a list is given.
-    bool MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList *taken);
+    // Asks where something speaks against it. Similar drugs are looked for among those taken.
+    bool MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList &taken);
 
     QString GetLactationText(const QString &group);
     QString GetPregnancyText(const QString &category);

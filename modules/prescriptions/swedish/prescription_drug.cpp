@@ -199,7 +199,7 @@ bool TZVPrescriptionDrug::MayBePrescribed() const
 {
     // A renewal goes on with a drug of the list; any other copy adds one to it.
     const bool isChecked = Origin != loCopiedCurrent && TZVPrescriptionSettings::Load().checkCurrentPrescriptions;
-    return services_.checks->MayPrescribe(drug.drugID, DisplayName(), isChecked ? &services_.interaction->DrugList() : nullptr);
+    return services_.checks->MayPrescribe(drug.drugID, DisplayName(), isChecked ? services_.interaction->DrugList() : TZVInteractionList());
 }
 
 void TZVPrescriptionDrug::AfterLoad()
@@ -207,7 +207,6 @@ void TZVPrescriptionDrug::AfterLoad()
     if (Origin != loEntry && Origin != loFormLine)
         cbCalculatePeriod->setChecked(!cbCalculatePeriod->isHidden() && TZVPrescriptionSettings::Load().calculateDDD);
     ShowCautions();
-    services_.interaction->DrugList().Add(drug.drugID, drug.name, drug.atcCode);
 }
 
 void TZVPrescriptionDrug::FocusFirstField()

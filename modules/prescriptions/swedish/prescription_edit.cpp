@@ -40,7 +40,7 @@ bool TfrmPrescriptionEdit::MakePages()
         && MessageDlgDefault(tr("Patient is a regisitred Apodos patient. Despite this, do you want to continue ?"), mtWarning, mbYes | mbNo) != mrYes)
         return false;
     checks_ = std::make_unique<PrescribingChecks>(*GetParty(), sil);
-    services_ = {sil, new TZVPrescriptionInteraction(sil, Module().OfPatient(&IPrescSV::GetCurrentPrescriptions)), checks_.get(),
+    services_ = {sil, new TZVPrescriptionInteraction(sil, [this] { return DrugList(); }), checks_.get(),
                  Ask(&IPrescSV::GetDosageCodes)};
     pnlContainer->addWidget(services_.interaction);
     pnlContainer->addWidget(fass_ = new TZVPrescriptionFass([sil](const QString &nplID) {
@@ -165,9 +165,16 @@ void TfrmPrescriptionEdit::miFreeDrugClick(PrescLineType type)
 
 // Pages
 
-TZVInteractionList &TfrmPrescriptionEdit::DrugList()
+TZVInteractionList TfrmPrescriptionEdit::ReadTaken()
 {
-    return services_.interaction->DrugList();
+    TZVInteractionList drugs;
+    Recordset taken = Module().OfPatient(&IPrescSV::GetCurrentPrescriptions);
+    QStringList nplIDs;
+    for (; !taken.Eof(); taken.Next())
+        nplIDs << taken.Text("NplID");
+    for (const sil::DistributedDrug &drug : nplIDs.isEmpty() ? QList<sil::DistributedDrug>() : services_.sil->getDistributedDrugsByNplIdList(nplIDs, false, -1))
+        drugs.Add(drug.drugId, drug.tradeName, taken.Locate("NplID", drug.nplId) ? taken.Text("AtcCode") : QString());
+    return drugs;
 }
 
 ChosenDrug TfrmPrescriptionEdit::DrugInFront() const

@@ -40,7 +40,7 @@ private:
     void miFreeDrugClick(PrescLineType type);
 
     // Pages and templates
-    TZVInteractionList &DrugList() override;
+    TZVInteractionList ReadTaken() override;
     ChosenDrug DrugInFront() const;
     void ShowFass(const QString &anchor) override;
     void ShowInteractions(bool ofThisPatient) override;

@@ -2,25 +2,12 @@
 #include "core/session/framedata.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 
-TZVPrescriptionInteraction::TZVPrescriptionInteraction(const SilClient &sil, const Recordset &currentPrescriptions)
-    : sil_(sil), prescriptions_(currentPrescriptions)
+TZVPrescriptionInteraction::TZVPrescriptionInteraction(const SilClient &sil, std::function<TZVInteractionList()> drugList)
+    : InteractionPage(std::move(drugList)), sil_(sil)
 {
     const auto settings = TZVPrescriptionSettings::Load();
     showAB_ = settings.showABInteraction;
     SetSortOrder(settings.interactionSort);
-}
-
-TZVInteractionList &TZVPrescriptionInteraction::DrugList()
-{
-    if (!listLoaded_ && !prescriptions_.IsEmpty()) {
-        QStringList nplIDs;
-        for (prescriptions_.First(); !prescriptions_.Eof(); prescriptions_.Next())
-            nplIDs << prescriptions_.Text("NplID");
-        for (const sil::DistributedDrug &drug : sil_->getDistributedDrugsByNplIdList(nplIDs, false, -1))
-            drugs_.Add(drug.drugId, drug.tradeName, prescriptions_.Locate("NplID", drug.nplId) ? prescriptions_.Text("AtcCode") : QString());
-    }
-    listLoaded_ = true;
-    return drugs_;
 }
 
 bool TZVPrescriptionInteraction::Check(const QString &drugID, bool ofThisPatient)
@@ -91,9 +78,10 @@ QList<TZVInteractionItem> TZVPrescriptionInteraction::Describe(const QString &dr
 
 QString TZVPrescriptionInteraction::GetInteractionSummary(const QString &drugID)
 {
-    if (DrugList().isEmpty())
+    const TZVInteractionList drugs = DrugList();
+    if (drugs.isEmpty())
         return {};
-    const auto found = sil_->getInteractionsByDrugIdAgainstList(drugID, drugs_.DrugIDs());
+    const auto found = sil_->getInteractionsByDrugIdAgainstList(drugID, drugs.DrugIDs());
     std::pair<QString, int> worst{" ", 0};              // of one interaction: D3 and C4 are no D4
     for (const sil::DrugInteraction &interaction : found)
         worst = std::max(worst, {interaction.sevClassification.left(1), interaction.docClassification});

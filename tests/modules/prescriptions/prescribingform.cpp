@@ -209,6 +209,11 @@ private slots:
         QVERIFY(Trigger(form, "btnDelete"));            // the first of the form, too, counts no longer
         QCOMPARE(Mark(form, "sbInter"), "");
         QVERIFY(Trigger(form, "btnDelete") && Prescribe(form, "sov"));
+        for (const auto &[master, mark] : {std::pair("516", "C4 yellow"), {"NULL", ""}}) {         // for a while he is taken for Karl, who takes Warprov
+            desk.clinic.Run(QString("UPDATE Patient SET MasterPatientID = %1 WHERE PatientID = 4711").arg(master));
+            PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+            QTRY_COMPARE(Mark(form, "sbInter"), mark);
+        }
 
         desk.sil.OnCall = [](const SoapValue &call) {
             if (call.name.startsWith("getInteractions"))
