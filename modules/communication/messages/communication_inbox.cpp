@@ -3,8 +3,6 @@
 #include "core/base/dates.h"
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
-#include "framework/customsettings.h"
-#include "modules/record/sending.h"
 
 namespace {
 using Data = TZVCommunicationData;
@@ -31,8 +29,7 @@ QList<Column<InboxMessage>> TfrmCommunicationInbox::Columns()
 }
 
 TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
-    : ListOf(parent, tr("Inbox"), Columns(), &InboxMessage::id), cmbMessageType(MakeFilter("cmbMessageType")), cmbFromAdress(MakeFilter("cmbFromAdress")),
-      chkShowProcessed(ui::MakeField<QCheckBox>("chkShowProcessed", tr("Show processed"))),
+    : MessageList(parent, tr("Inbox"), Columns(), &InboxMessage::id), chkShowProcessed(ui::MakeField<QCheckBox>("chkShowProcessed", tr("Show processed"))),
       chkShowRejected(ui::MakeField<QCheckBox>("chkShowRejected", tr("Show rejected")))
 {
     using namespace ui;
@@ -50,36 +47,26 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
     };
     Rows.look = [](const InboxMessage &message, TZVTreeListRow &row) { row.GetFont().strikeOut = message.status == msRejected; };
 
-    const auto order = [](QButtonGroup &group, const QByteArray &name, const QString &caption) {
-        group.addButton(MakeField<QRadioButton>(name + "Descending", tr("Descending")), 0);
-        group.addButton(MakeField<QRadioButton>(name + "Ascending", tr("Ascending")), 1);
-        group.button(0)->setChecked(true);
-        return form(line(caption, group.button(0)), group.button(1));
+    const auto order = [this](int TZVCommunicationSettings::*setting, QButtonGroup &group, const QByteArray &name, const QString &caption) {
+        group.addButton(MakeField<QRadioButton>(name + "Descending", tr("Descending")), newestFirst);
+        group.addButton(MakeField<QRadioButton>(name + "Ascending", tr("Ascending")), oldestFirst);
+        KeepOrder(setting, group);
+        return form(line(caption, group.button(newestFirst)), group.button(oldestFirst));
     };
+    using S = TZVCommunicationSettings;
+    using M = InboxMessage;
+    QComboBox *const cmbMessageType = AddFilter("cmbMessageType", [](const M &message) {
+        return std::pair(message.type.isEmpty() ? QString() : MessageTypeCaption(message.type), message.type);
+    });
+    QComboBox *const cmbFromAdress = AddFilter("cmbFromAdress", [](const M &message) { return std::pair(message.from, message.from); });
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
     ShowSlidePanel(column(
         group(tr("Selection "), line(tr("Message type:"), cmbMessageType), chkShowProcessed, chkShowRejected, line(tr("From adress:"), cmbFromAdress),
               line(tr("From:"), days_.drDateFrom), line(tr("To:"), days_.drDateTo)),
-        group(tr("Sort order "), order(rdoGrDate, "rdoGrDate", tr("Date")), order(rdoGrTime, "rdoGrTime", tr("Time"))),
+        group(tr("Sort order "), order(&S::inBoxSortDateIndex, dateOrder, "rdoGrDate", tr("Date")),
+              order(&S::inBoxSortTimeIndex, timeOrder_, "rdoGrTime", tr("Time"))),
         row(btnUpdate), stretch()));
     on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
-}
-
-void TfrmCommunicationInbox::LoadUserSettings(TRegItem *node)
-{
-    ListOf::LoadUserSettings(node);
-    const auto settings = TZVCustomSettings(node).Read<TZVCommunicationSettings>();
-    rdoGrDate.button(settings.inBoxSortDateIndex == 1)->setChecked(true);
-    rdoGrTime.button(settings.inBoxSortTimeIndex == 1)->setChecked(true);
-}
-
-void TfrmCommunicationInbox::SaveUserSettings(TRegItem *node)
-{
-    ListOf::SaveUserSettings(node);
-    auto settings = TZVCustomSettings(node).Read<TZVCommunicationSettings>();
-    settings.inBoxSortDateIndex = rdoGrDate.checkedId();
-    settings.inBoxSortTimeIndex = rdoGrTime.checkedId();
-    TZVCustomSettings(node).Write(settings);
 }
 
 std::vector<InboxMessage> TfrmCommunicationInbox::Load()
@@ -89,17 +76,8 @@ std::vector<InboxMessage> TfrmCommunicationInbox::Load()
     auto messages = FromRows<InboxMessage>(
         Ask(&ICommunication::GetInbox, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate(), statuses));
     setWindowTitle(WithSilence(tr("Inbox")));
-    std::erase_if(messages, [&](const InboxMessage &message) {
-        return !PassesFilter(cmbFromAdress, message.from) || !PassesFilter(cmbMessageType, message.type);
-    });
-    if (rdoGrDate.checkedId() == 0)             // they come oldest first
-        std::reverse(messages.begin(), messages.end());
-    for (const InboxMessage &message : messages) {
-        if (!message.type.isEmpty())
-            OfferInFilter(cmbMessageType, MessageTypeCaption(message.type), message.type);
-        OfferInFilter(cmbFromAdress, message.from, message.from);
-    }
-    for (auto day = messages.begin(); rdoGrTime.checkedId() == 1 && day != messages.end();) {
+    FilterAndSort(messages);
+    for (auto day = messages.begin(); timeOrder_.checkedId() == oldestFirst && day != messages.end();) {
         const auto next = std::find_if(day, messages.end(), [&](const InboxMessage &message) { return message.created.Day() != day->created.Day(); });
         std::reverse(std::exchange(day, next), next);
     }

@@ -1,8 +1,6 @@
 #pragma once
-#include "core/base/record.h"
-#include "frames/listof.h"
 #include "modules/communication/messages/communication_data.h"
-#include "modules/communication/messages/communication_pages.h"
+#include "modules/communication/messages/messagelist.h"
 
 struct InboxMessage {
     int id = 0;
@@ -18,15 +16,13 @@ struct InboxMessage {
 };
 
 // What other systems have sent to the unit, day by day.
-class TfrmCommunicationInbox : public ListOf<InboxMessage> {
+class TfrmCommunicationInbox : public MessageList<InboxMessage> {
     Q_OBJECT
 
 public:
     explicit TfrmCommunicationInbox(QWidget *parent = nullptr);
 
     QString GetViewName() const override { return "Inbox"; }
-    void LoadUserSettings(TRegItem *settings) override;
-    void SaveUserSettings(TRegItem *settings) override;
 
 private:
     static QList<Column<InboxMessage>> Columns();
@@ -38,8 +34,6 @@ private:
     void Comment(const InboxMessage &message);
     void Reject(const InboxMessage &message);
 
-    QComboBox *const cmbMessageType, *const cmbFromAdress;
     QCheckBox *const chkShowProcessed, *const chkShowRejected;
-    ShownDays days_;
-    QButtonGroup rdoGrDate, rdoGrTime;          // 0 descending, 1 ascending
+    QButtonGroup timeOrder_;            // within each day
 };

@@ -2,8 +2,6 @@
 #include "controls/sethead.h"
 #include "core/base/momenttext.h"
 #include "framework/captions.h"
-#include "framework/customsettings.h"
-#include "modules/record/sending.h"
 
 namespace {
 enum Delivery { notSent, waiting, sent, failed, canceled };         // in the order of the list
@@ -24,10 +22,7 @@ QList<Column<OutboxMessage>> TfrmCommunicationOutbox::Columns()
             Column<M>("AddressName", tr("To address"), 100, &M::addressName).AutoWidth()};
 }
 
-TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
-    : ListOf(parent, tr("Outbox"), Columns(), &OutboxMessage::id), cmbMessageType(MakeFilter("cmbMessageType")), cmbSenderID(MakeFilter("cmbSenderID")),
-      cmbAddressID(MakeFilter("cmbAddressID")), rdoDateAsending(ui::MakeField<QRadioButton>("rdoDateAsending", tr("Date ascending"))),
-      rdoDateDecending(ui::MakeField<QRadioButton>("rdoDateDecending", tr("Date descending")))
+TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent) : MessageList(parent, tr("Outbox"), Columns(), &OutboxMessage::id)
 {
     using namespace ui;
     helpContext = 112007;
@@ -47,12 +42,20 @@ TfrmCommunicationOutbox::TfrmCommunicationOutbox(QWidget *parent)
         return Rows.headings[m.canceled ? canceled : DeliveryOf(m.fetched, m.answered, m.wantsReceipt, m.failed)].group;
     };
 
-    rdoDateDecending->setChecked(true);
+    using M = OutboxMessage;
+    QComboBox *const cmbMessageType = AddFilter("cmbMessageType", [](const M &message) { return std::pair(MessageTypeCaption(message.type), message.type); });
+    QComboBox *const cmbSenderID = AddFilter("cmbSenderID", [](const M &message) {
+        return std::pair(FrameData()->GetUser(message.createdBy).name, message.createdBy.value);
+    });
+    QComboBox *const cmbAddressID = AddFilter("cmbAddressID", [](const M &message) { return std::pair(message.addressName, message.address.value); });
+    dateOrder.addButton(MakeField<QRadioButton>("rdoDateDecending", tr("Date descending")), newestFirst);
+    dateOrder.addButton(MakeField<QRadioButton>("rdoDateAsending", tr("Date ascending")), oldestFirst);
+    KeepOrder(&TZVCommunicationSettings::outBoxSortDateIndex, dateOrder);
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
     ShowSlidePanel(column(
         group(tr("Selection "), line(tr("From:"), days_.drDateFrom), line(tr("To:"), days_.drDateTo), line(tr("Message type:"), cmbMessageType),
               line(tr("Created by:"), cmbSenderID), line(tr("To adress:"), cmbAddressID)),
-        group(tr("Sort order "), rdoDateAsending, rdoDateDecending),
+        group(tr("Sort order "), dateOrder.button(oldestFirst), dateOrder.button(newestFirst)),
         row(btnUpdate), stretch()));
     on(btnUpdate, &QPushButton::clicked, this, [this] { Refresh(); });
 }
@@ -65,37 +68,13 @@ void TfrmCommunicationOutbox::InitFrame()
     ListOf::InitFrame();
 }
 
-void TfrmCommunicationOutbox::LoadUserSettings(TRegItem *node)
-{
-    ListOf::LoadUserSettings(node);
-    (TZVCustomSettings(node).Read<TZVCommunicationSettings>().outBoxSortDateIndex ? rdoDateAsending : rdoDateDecending)->setChecked(true);
-}
-
-void TfrmCommunicationOutbox::SaveUserSettings(TRegItem *node)
-{
-    ListOf::SaveUserSettings(node);
-    auto settings = TZVCustomSettings(node).Read<TZVCommunicationSettings>();
-    settings.outBoxSortDateIndex = rdoDateAsending->isChecked();
-    TZVCustomSettings(node).Write(settings);
-}
-
 std::vector<OutboxMessage> TfrmCommunicationOutbox::Load()
 {
     const WaitCursor wait;
     auto messages = FromRows<OutboxMessage>(
         Ask(&ICommunication::GetOutbox, days_.drDateFrom->GetDate(), days_.drDateTo->GetDate()));
     setWindowTitle(WithSilence(tr("Outbox")));
-    std::erase_if(messages, [this](const OutboxMessage &message) {
-        return !PassesFilter(cmbMessageType, message.type) || !PassesFilter(cmbSenderID, message.createdBy.value)
-            || !PassesFilter(cmbAddressID, message.address.value);
-    });
-    if (rdoDateDecending->isChecked())          // they come oldest first
-        std::reverse(messages.begin(), messages.end());
-    for (const OutboxMessage &message : messages) {
-        OfferInFilter(cmbMessageType, MessageTypeCaption(message.type), message.type);
-        OfferInFilter(cmbSenderID, FrameData()->GetUser(message.createdBy).name, message.createdBy.value);
-        OfferInFilter(cmbAddressID, message.addressName, message.address.value);
-    }
+    FilterAndSort(messages);
     return messages;
 }
 

@@ -1,8 +1,6 @@
 #pragma once
-#include "core/base/record.h"
-#include "frames/listof.h"
 #include "modules/communication/messages/communication_data.h"
-#include "modules/communication/messages/communication_pages.h"
+#include "modules/communication/messages/messagelist.h"
 
 struct OutboxMessage {
     int id = 0;
@@ -23,7 +21,7 @@ struct OutboxMessage {
 };
 
 // The unit's outgoing messages, by how far they have come.
-class TfrmCommunicationOutbox : public ListOf<OutboxMessage> {
+class TfrmCommunicationOutbox : public MessageList<OutboxMessage> {
     Q_OBJECT
 
 public:
@@ -31,8 +29,6 @@ public:
 
     QString GetViewName() const override { return "Outbox"; }
     void InitFrame() override;
-    void LoadUserSettings(TRegItem *settings) override;
-    void SaveUserSettings(TRegItem *settings) override;
 
 private:
     static QList<Column<OutboxMessage>> Columns();
@@ -40,10 +36,6 @@ private:
     void Preview(const OutboxMessage &message) override { TZVCommunicationData::ShowOutMessagePreview(*PreView, message.id); }
     void UpdateButtons() override;
     void Change(const OutboxMessage &message, bool cancel);
-
-    ShownDays days_;
-    QComboBox *const cmbMessageType, *const cmbSenderID, *const cmbAddressID;
-    QRadioButton *const rdoDateAsending, *const rdoDateDecending;
 };
 
 // One outgoing message: its envelope, its text, its logs and the receipt that has come for it.

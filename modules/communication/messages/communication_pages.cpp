@@ -117,17 +117,6 @@ QComboBox *MakeFilter(const char *name)
     return filter;
 }
 
-void OfferInFilter(QComboBox *filter, const QString &text, const QVariant &value)
-{
-    if (!text.isEmpty() && filter->findData(value) < 0)
-        filter->addItem(text, value);
-}
-
-bool PassesFilter(const QComboBox *filter, const QVariant &value)
-{
-    return filter->currentIndex() <= 0 || filter->currentData() == value;
-}
-
 ShownDays::ShownDays() : drDateFrom(ui::MakeField<TZVDropDownMonthCalendar>("drDateFrom")), drDateTo(ui::MakeField<TZVDropDownMonthCalendar>("drDateTo"))
 {
     for (TZVDropDownMonthCalendar *const field : {drDateFrom, drDateTo})

@@ -18,10 +18,7 @@ void SetLabelLook(QLabel *label, bool bold, bool highlighted);
 QString WithSilence(const QString &caption);                            // of a list that may lack the newest, since the message folder does not answer
 QLayout *SideBySide(QWidget *left, QWidget *right);                     // two groups to be compared, equally wide
 
-// A choice that filters a list: "<All>", then what the list has met.
-QComboBox *MakeFilter(const char *name);
-void OfferInFilter(QComboBox *filter, const QString &text, const QVariant &value);
-bool PassesFilter(const QComboBox *filter, const QVariant &value);
+QComboBox *MakeFilter(const char *name);                                // with "<All>"
 
 // The days that a list of messages shows: at first the last week.
 class ShownDays {

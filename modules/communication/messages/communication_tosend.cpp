@@ -2,17 +2,15 @@
 #include "controls/layout.h"
 #include "core/facade/errors.h"
 #include "frames/outputs.h"
-#include "framework/customsettings.h"
 #include "modules/communication/messages/communication_data.h"
-#include "modules/record/sending.h"
 
 namespace {
 constexpr int colDescription = 6;
 }
 
 TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
-    : WaitingRecordsFrame(parent, tr("To send"), {.personCaption = tr("Created by"), .person = &WaitingRecord::createdBy, .headingForEachTime = true,
-                                                  .showsTimes = true, .runsDefaultMacro = true}),
+    : KeepsOrder(parent, tr("To send"), {.personCaption = tr("Created by"), .person = &WaitingRecord::createdBy, .headingForEachTime = true,
+                                         .showsTimes = true, .runsDefaultMacro = true}),
       cmbCreatedBy(MakeFilterBox("cmbCreatedBy", {tr("All"), tr("Me"), tr("Other")})),
       cmbSendFor(MakeFilterBox("cmbSendFor", {tr("Send my own"), tr("Contrasend for")})), cmbSendForName(MakeFilterBox("cmbSendForName"))
 {
@@ -23,6 +21,7 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
     AddTool("btnSend", tr("Send"), "tosend", [this] { SendChecked(); }, ttSign);
     AddOpenTool();
     AddSettingsTool();
+    KeepOrder(&TZVCommunicationSettings::outBoxSortDateIndex, order_);
     TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true).SetSingleLine(true);
     ShowSlidePanel(column(
         SortOrder(),
@@ -45,25 +44,10 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
         on(list, &QComboBox::currentIndexChanged, this, [this] { Reload(); });
 }
 
-void TfrmCommunicationToSend::LoadUserSettings(TRegItem *node)
-{
-    WaitingRecordsFrame::LoadUserSettings(node);
-    if (QAbstractButton *const order = order_.button(TZVCustomSettings(node).Read<TZVCommunicationSettings>().outBoxSortDateIndex))
-        order->setChecked(true);
-}
-
-void TfrmCommunicationToSend::SaveUserSettings(TRegItem *node)
-{
-    WaitingRecordsFrame::SaveUserSettings(node);
-    auto settings = TZVCustomSettings(node).Read<TZVCommunicationSettings>();
-    settings.outBoxSortDateIndex = order_.checkedId();
-    TZVCustomSettings(node).Write(settings);
-}
-
 void TfrmCommunicationToSend::Notify(int message, TModuleID sender, int value)
 {
     if (message == amPrivateUpdate || IsSendingModule(GetParty(), sender))
-        WaitingRecordsFrame::Notify(message, sender, value);
+        KeepsOrder::Notify(message, sender, value);
 }
 
 void TfrmCommunicationToSend::Fill()

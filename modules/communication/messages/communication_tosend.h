@@ -1,16 +1,15 @@
 #pragma once
+#include "modules/communication/messages/messagelist.h"
 #include "modules/record/waitingrecords.h"
 
 // Records that somebody has written for the user, and that wait for him to send them. Each is sent by its own module.
-class TfrmCommunicationToSend : public WaitingRecordsFrame {
+class TfrmCommunicationToSend : public KeepsOrder<WaitingRecordsFrame> {
     Q_OBJECT
 
 public:
     explicit TfrmCommunicationToSend(QWidget *parent);
 
     QString GetViewName() const override { return "ToSend"; }
-    void LoadUserSettings(TRegItem *settings) override;
-    void SaveUserSettings(TRegItem *settings) override;
     void Notify(int message, TModuleID sender, int value) override;
 
 private:
