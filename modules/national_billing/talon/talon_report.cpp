@@ -140,7 +140,6 @@ QStringList TalonReport::CheckProviderCodes(const std::vector<ListedTalon> &talo
 bool TalonReport::AskDestination(QWidget *owner)
 {
     TFormReportOptions dialog(owner);
-    dialog.FillAddresses();
     (ReportToFile ? dialog.RadioToFile : dialog.RadioToOutbox)->setChecked(true);
     dialog.SetPath(ReportPath);
     dialog.ComboAddress->setCurrentIndex(dialog.ComboAddress->findData(ReportAddressID.value));
@@ -201,10 +200,6 @@ TFormReportOptions::TFormReportOptions(QWidget *owner)
         EnableWithCaption(ComboAddress, !toFile);
     });
     RadioToFile->setChecked(true);
-}
-
-void TFormReportOptions::FillAddresses()
-{
     for (Recordset addresses = Ask(&IAddress::GetReceivers, "ZRKTalonLvReport"); !addresses.Eof(); addresses.Next())
         if (!addresses.Text("EID").isEmpty())
             ComboAddress->addItem(addresses.Text("Name"), addresses.Int("AddressID"));

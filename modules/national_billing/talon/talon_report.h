@@ -33,7 +33,6 @@ class TFormReportOptions : public TZVStoredPosForm {
 public:
     explicit TFormReportOptions(QWidget *owner);
 
-    void FillAddresses();
     void SetPath(const QString &path);          // proposes a new name in its folder
 
     QRadioButton *const RadioToFile, *const RadioToOutbox;
