@@ -76,21 +76,44 @@ void TfrmNotatInfo::LoadFromRecordset(const Recordset &row)
     if (!read_.contains(row_) || createdBy_ == party_->GetFrameData()->user.userDataID)
         read_[row_] = version_;
     versions_ = {};
-    if (row_ && !editMode_) {                           // editors offer no other versions
-        const TZVFrameData &session = *party_->GetFrameData();
-        versions_ = CoFrameSet::CreateRemote(session.host)->GetDataRowVersions(session.ticket, row_);
-        for (versions_.First(); !versions_.Eof(); versions_.Next())
-            latest_ = std::max(latest_, versions_.Int("Version"));
-    }
+    if (row_ && !editMode_)                             // editors offer no other versions
+        ReadVersions();
     ShowValues();
     setVisible(bool(row_));                             // a new row has no header yet
 }
 
-int TfrmNotatInfo::GetVersionToSign()
+void TfrmNotatInfo::ReadVersions()
 {
-    if (std::exchange(read_[row_], version_) != version_)
-        throw ServerError(erSignNotLastVersion);
-    return version_;
+    const TZVFrameData &session = *party_->GetFrameData();
+    versions_ = CoFrameSet::CreateRemote(session.host)->GetDataRowVersions(session.ticket, row_);
+    for (versions_.First(); !versions_.Eof(); versions_.Next())
+        latest_ = std::max(latest_, versions_.Int("Version"));
+}
+
+void TfrmNotatInfo::Show(int version)
+{
+    const int before = std::exchange(version_, version);
+    try {
+        if (version_ != before && onVersionChange_)
+            onVersionChange_();
+    } catch (...) {
+        version_ = before;                              // the former version is still shown
+        throw;
+    }
+    read_[row_] = version_;
+}
+
+void TfrmNotatInfo::Sign(const std::function<void(int version)> &sign)
+{
+    try {
+        sign(read_.value(row_));
+    } catch (const FacadeError &refusal) {
+        if (refusal.Number() != erSignNotLastVersion)
+            throw;
+        ReadVersions();
+        Show(latest_);
+        throw Error(tr("Somebody else has changed this since it was shown to you, so it was not signed. Read it first."));
+    }
 }
 
 void TfrmNotatInfo::WriteChanges(Recordset &row) const
@@ -182,18 +205,7 @@ void TfrmNotatInfo::ShowVersions(TZVfrmPopUp *form)
         rows << QStringList{QString::number(version), DateTimeToShortString(versions_.Date("Created")),
                             session.GetUser(versions_.Get<UserDataID>("CreatedBy")).name};
     }
-    SetPopUpRows(form, rows, current, [=, this](int row) {
-        const int before = std::exchange(version_, numbers[row]);
-        if (version_ == before || !onVersionChange_)
-            return;
-        try {
-            onVersionChange_();
-            read_[row_] = version_;
-        } catch (...) {
-            version_ = before;                          // the former version is still shown
-            throw;
-        }
-    });
+    SetPopUpRows(form, rows, current, [=, this](int row) { Show(numbers[row]); });
 }
 
 void TfrmNotatInfo::ShowSignatures(TZVfrmPopUp *form)

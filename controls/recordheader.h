@@ -20,7 +20,7 @@ public:
     int GetVersion() const { return version_; }
     int GetChosenVersion() const { return IsLatestVersion() ? -1 : version_; }       // -1: the newest, also when there is a further one
     bool IsLatestVersion() const override { return version_ >= latest_; }
-    int GetVersionToSign();                             // what a colleague has changed since the user has read it is refused, and counts as read then
+    void Sign(const std::function<void(int version)> &sign);     // what the user has read; when that no longer holds, he is shown what does
     void ForgetRead() { read_.clear(); }                // the user opens the records anew
     bool IsDeleted() const override { return deleted_; }
     DateTime GetDataDate() const { return useTime_ ? date_ : date_.Day(); }
@@ -40,6 +40,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    void ReadVersions();
+    void Show(int version);
     void ShowValues();
     void ShowDateForm(TZVfrmPopUp *form);
     void ApplyDatePopup(TZVfrmPopUp *form);

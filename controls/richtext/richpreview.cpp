@@ -76,7 +76,6 @@ TfrmPreViewRich::TfrmPreViewRich(QWidget *parent) : QWidget(parent), Head(new TZ
 void TfrmPreViewRich::BeginUpdate()
 {
     pending_ = Deleted = false;
-    RichView1->hide();
     ClearRows();
     update_.emplace(&RichView1->Document());
 }

@@ -377,6 +377,7 @@ TfrViewheader::TfrViewheader(QWidget *owner) : TDocFrame(owner), PreView(new Tfr
 {
     ReportName = "Document_Head";
     setLayout(ui::column(PreView, ui::stretch()));
+    setFocusProxy(PreView->RichView1);
 }
 
 #include "moc_docframes.cpp"

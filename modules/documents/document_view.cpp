@@ -54,7 +54,7 @@ TfrmDocumentView::TfrmDocumentView(QWidget *parent)
     };
     QAction *const sign = tool("btnSign", tr("Si&gn"), "sign", ttSign, [this] {
         const DataRowID id = Selected().id;
-        Module().SignRow(id, frmNotatInfo1->GetVersionToSign());
+        frmNotatInfo1->Sign([&](int version) { Module().SignRow(id, version); });
         PostDataRowSigned(id);
         CloseFrame();
     });
@@ -268,8 +268,7 @@ void TfrmDocumentView::ShowSelectedFrame()
 
 void TfrmDocumentView::VersionChanged()
 {
-    const DataRowID id = Selected().id;
-    {
+    ReadOn([this](DataRowID id) {
         const Busy busy(this);
         QList<DocumentRows> all;
         for (const Shown &shown : documents_)
@@ -277,8 +276,20 @@ void TfrmDocumentView::VersionChanged()
         all[DocumentNode()->GetData()] = frmNotatInfo1->IsLatestVersion() ? DocumentRows(Ask(&IDocument::GetDocument, id))
                                                                           : Ask(&IDocument::GetDocumentVersion, id, frmNotatInfo1->GetVersion());
         ShowDocuments(all);
-    }
-    SelectNode(id);
+    });
+}
+
+void TfrmDocumentView::ReadOn(const std::function<void(DataRowID chosen)> &load)
+{
+    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
+    const int attachment = node->GetParent() ? node->GetTag() : 0;
+    const DataRowID chosen = Selected().id;
+    const auto isReading = [this] { return scrWorkSpace->isAncestorOf(window()->focusWidget()); };
+    const bool wasReading = isReading();
+    load(chosen);
+    SelectNode(chosen, attachment);
+    if (wasReading && !isReading())             // the page that had the focus was made anew
+        SelectedFrame()->setFocus();
 }
 
 void TfrmDocumentView::UpdateToolBar()
@@ -313,19 +324,8 @@ void TfrmDocumentView::Refresh()
 void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
-    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
-    if (isPrinting_ || !IsIdle() || !node)
-        return;
-    const int attachment = node->GetParent() ? node->GetTag() : 0;
-    const DataRowID chosen = Selected().id;
-    const auto isReading = [this] { return scrWorkSpace->isAncestorOf(window()->focusWidget()); };
-    const bool wasReading = isReading();
-    ReadAgain(*this, [&] {
-        LoadDocumentTree(chosen, true);
-        SelectNode(chosen, attachment);
-        if (wasReading && !isReading())         // the page that had the focus was made anew
-            SelectedFrame()->setFocus();
-    });
+    if (!isPrinting_ && IsIdle() && DocumentNode())
+        ReadAgain(*this, [this] { ReadOn([this](DataRowID chosen) { LoadDocumentTree(chosen, true); }); });
 }
 
 void TfrmDocumentView::Print()

@@ -55,7 +55,7 @@ void RecordView::UpdateButtons()
 
 void RecordView::Sign()
 {
-    Module().SignRow(dataRowID, frmNotatInfo1->GetVersionToSign());
+    frmNotatInfo1->Sign([this](int version) { Module().SignRow(dataRowID, version); });
     PostDataRowSigned(dataRowID);
     CloseFrame();
 }

@@ -453,10 +453,15 @@ private slots:
             auto *const images = view.findChild<TZVTreeList *>("cxTLDraw");
             if (images)
                 images->SetSelectedRow(1);
+            auto *const entries = view.findChild<TZVTreeList *>("cxTLViews");
+            if (entries)                                    // also while the order is being read
+                entries->SetSelectedRow(0);
             list.PostDataRowSigned(DataRowID(other));
             QTest::qWait(100);
-            if (const auto *const entries = view.findChild<TZVTreeList *>("cxTLViews")) {
+            if (entries) {
                 QCOMPARE(entries->GetRowCount(), 2);
+                entries->SetSelectedRow(1);
+                QVERIFY2(shown().startsWith("1 Older version"), qPrintable(shown()));
                 rows = data.GetRow(DataRowID(other));
                 DeleteAllRecords(rows);
                 data.SaveRows(rows);
@@ -517,21 +522,36 @@ private slots:
                               "WHERE r.DataRowID = DataRowVersion.DataRowID)", {by, record});
         };
         const auto isSigned = [&] { return client.clinic.Value("SELECT COUNT(*) FROM DataRowSignature WHERE DataRowID = ?", {record}).toInt() == 1; };
+        const auto texts = view->findChildren<TRichView *>();
+        (*std::ranges::find_if(texts, &QWidget::isVisible))->setFocus();
+        const auto reads = [&] {                            // by keyboard: the focus is where the text is
+            const auto *const text = qobject_cast<TRichView *>(view->window()->focusWidget());
+            return text && text->isVisible() && view->isAncestorOf(text);
+        };
+        QVERIFY(reads());
         const int first = shown();
         correct(13);
         emit client->session->tmrNotify.timeout({});
         QTRY_COMPARE(shown(), first + 1);
-        Answers answers{mrOk, mrOk};
-        QVERIFY(Trigger(*view, "btnSign"));
-        QCOMPARE(answers.texts.filter("Somebody else has changed this").size(), 1);
-        QVERIFY(!isSigned());
+        QVERIFY(reads());
+        Answers answers{mrOk, mrOk, mrOk};
+        const auto isRefused = [&](int times) {
+            return Trigger(*view, "btnSign") && answers.texts.filter("Somebody else has changed this").size() == times && !isSigned();
+        };
+        QVERIFY(isRefused(1));
+        correct(13);                                        // the view has not heard of it
+        QVERIFY(isRefused(2));
+        QCOMPARE(shown(), first + 2);
+        QVERIFY(reads());
         correct(13);
         QCOMPARE(open(), view);                             // so she has read it
         correct(client->frameData->user.userDataID.value);
         list->PostDataRowUpdated(DataRowID(record));
-        QTRY_COMPARE(shown(), first + 3);
+        QTRY_COMPARE(shown(), first + 4);
+        correct(13);
+        QVERIFY(isRefused(3));
         QVERIFY(Trigger(*view, "btnSign"));
-        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(answers.texts.size(), 3);
         QVERIFY(isSigned());
     }
 

@@ -31,7 +31,7 @@ TfrmDrawView::TfrmDrawView(QWidget *parent)
     AddTool("btnClose", tr("Close"), "close", [this] { CloseFrame(); });
     ToolBar()->addSeparator();
     AddTool(ttSign, [this] {
-        Module().SignRow(dataRowID, frmNotatInfo1->GetVersionToSign());
+        frmNotatInfo1->Sign([this](int version) { Module().SignRow(dataRowID, version); });
         PostDataRowSigned(dataRowID);
         CloseFrame();
     });

@@ -70,19 +70,31 @@ DataRowID TfrmLabView::OrderOf(DataRowID id)
     }
 }
 
-void TfrmLabView::Load(int version)
+// What was there keeps its page, so whoever reads goes on, and the former version that the user has chosen.
+void TfrmLabView::Load()
 {
     {
         const Busy busy(this);
         const DataRowID order = OrderOf(dataRowID);
         cxTLViews->Clear();
-        entries_.clear();
-        const auto show = [&](DataRowID id, bool isOrder) { ShowEntry(int(entries_.size()), id, isOrder, id == dataRowID ? version : -1); };
+        std::vector<Entry> before = std::exchange(entries_, {});
+        const auto show = [&](DataRowID id, bool isOrder) {
+            Entry &entry = entries_.emplace_back();
+            cxTLViews->AddRow();
+            int version = -1;
+            if (const auto shown = std::ranges::find(before, id, &Entry::ID); shown != before.end()) {
+                entry = std::move(*shown);
+                before.erase(shown);
+                if (entry.rows.Int("Version") < entry.rows.Int("LastVersion"))
+                    version = entry.rows.Int("Version");
+            }
+            ShowEntry(int(entries_.size()) - 1, id, isOrder, version);
+        };
         show(order ? order : dataRowID, bool(order));
         if (order && !entries_.front().rows.Bool("Deleted"))
             for (Recordset each = Ask(&ILab::GetOrderResults, order); !each.Eof(); each.Next())
                 show(each.Get<DataRowID>("DataRowID"), false);
-        const auto opened = std::ranges::find(entries_, dataRowID, [](const Entry &entry) { return entry.rows.Get<DataRowID>("DataRowID"); });
+        const auto opened = std::ranges::find(entries_, dataRowID, &Entry::ID);
         cxTLViews->SetSelectedRow(int(opened - entries_.begin()));
     }
     ApplyFocused();
@@ -90,33 +102,36 @@ void TfrmLabView::Load(int version)
 
 void TfrmLabView::ShowEntry(int place, DataRowID id, bool isOrder, int version)
 {
-    Entry entry;
+    Entry &entry = entries_[place];
+    const bool isNew = !entry.shown;
     if (isOrder) {
-        entry.rows = FromLabRows(Ask(&ILab::GetLabOrderVersion, id, version));
-        Module().CheckPatient(entry.rows);
-        auto *const preview = new TfrmDataRowPreViewRich;
-        entry.shown.reset(preview);
-        if (!entry.rows.IsEmpty()) {
-            preview->BeginUpdate();
-            preview->LoadDataRowInfo(entry.rows);
-            Module().LoadOrderPreview(LabOrder::Read(entry.rows), *preview, true);
-            preview->SetImage(Icon("laborder"));
-            preview->SetCaption(tr("View lab order"));
-            preview->EndUpdate();
+        const RecordRows rows = FromLabRows(Ask(&ILab::GetLabOrderVersion, id, version));
+        Module().CheckPatient(rows);
+        entry.rows = rows;
+        if (isNew)
+            entry.shown = std::make_unique<TfrmDataRowPreViewRich>();
+        if (!rows.IsEmpty()) {
+            auto &preview = static_cast<TfrmDataRowPreViewRich &>(*entry.shown);
+            preview.BeginUpdate();
+            preview.LoadDataRowInfo(rows);
+            Module().LoadOrderPreview(LabOrder::Read(rows), preview, true);
+            preview.SetImage(Icon("laborder"));
+            preview.SetCaption(tr("View lab order"));
+            preview.EndUpdate();
         }
     } else {
-        entry.shown.reset(entry.result = new TViewResult(GetParty(), id, version));
+        if (isNew)
+            entry.shown.reset(entry.result = new TViewResult(GetParty(), id, version));
+        else
+            entry.result->Show(id, version);
         entry.rows = entry.result->Head();
     }
-    entry.shown->hide();
-    shown_->addWidget(entry.shown.get());
-    const QString caption = entry.rows.IsEmpty() ? QString() : isOrder ? tr("Order") : tr("Result") + " - " + DateToDisplayString(false, entry.rows.Date("DataDate"));
-    if (place == int(entries_.size())) {
-        entries_.emplace_back();
-        cxTLViews->AddRow();
+    if (isNew) {
+        entry.shown->hide();
+        shown_->addWidget(entry.shown.get());
     }
-    entries_[place] = std::move(entry);
-    cxTLViews->GetCell(0, place)->SetText(caption);
+    cxTLViews->GetCell(0, place)->SetText(entry.rows.IsEmpty() ? QString() : isOrder ? tr("Order")
+                                              : tr("Result") + " - " + DateToDisplayString(false, entry.rows.Date("DataDate")));
 }
 
 const TfrmLabView::Entry *TfrmLabView::Focused() const
@@ -156,13 +171,14 @@ void TfrmLabView::Notify(int message, TModuleID sender, int value)
     TZVSlideFrame::Notify(message, sender, value);
     if ((message == amDataRowUpdated || message == amDataRowSigned || message == amDataRowDeleted) && Focused() && IsIdle()) {
         dataRowID = FocusedID();
-        ReadAgain(*this, [this] { Load(frmNotatInfo1->GetChosenVersion()); });
+        ReadAgain(*this, [this] { Load(); });
     }
 }
 
 void TfrmLabView::Refresh()
 {
     frmNotatInfo1->ForgetRead();
+    entries_.clear();
     dataRowID = TZVModuleParamCommand(GetCommandParams()).GetDataRowID();       // another of its results may have been chosen since
     Load();
 }
@@ -177,7 +193,7 @@ void TfrmLabView::UpdateRichView(TModuleID sender)
 void TfrmLabView::Sign()
 {
     const DataRowID id = FocusedID();
-    Module().SignRow(id, frmNotatInfo1->GetVersionToSign());
+    frmNotatInfo1->Sign([&](int version) { Module().SignRow(id, version); });
     PostDataRowSigned(id);
     CloseFrame();
 }

@@ -27,15 +27,17 @@ private:
         RecordRows rows;                                // of a result only the head
         std::unique_ptr<QWidget> shown;
         TViewResult *result = nullptr;                  // the same, unless it is the order
+
+        DataRowID ID() const { return rows.Get<DataRowID>("DataRowID"); }
     };
 
-    void Load(int version = -1);                // of the record that is opened
+    void Load();
     DataRowID OrderOf(DataRowID id);
     void ShowEntry(int place, DataRowID id, bool isOrder, int version = -1);
     void ApplyFocused();
     void UpdateToolBar();
     const Entry *Focused() const;
-    DataRowID FocusedID() const { return Focused() ? Focused()->rows.Get<DataRowID>("DataRowID") : DataRowID(); }
+    DataRowID FocusedID() const { return Focused() ? Focused()->ID() : DataRowID(); }
 
     void Sign();
     void Edit(const QString &parameters);

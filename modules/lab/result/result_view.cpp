@@ -25,18 +25,24 @@ struct TViewResult::Sheet {
 
 TViewResult::TViewResult(TZVParty *party, DataRowID id, int version) : PreView(new TfrmDataRowPreViewRich(this)), party_(party)
 {
-    const RecordRows rows = FromLabRows(Ask(&ILab::GetLabResultVersion, id, version));
-    CheckPatientOfRow(*party, rows);
-    head_ = rows;
     setLayout(ui::areas(PreView));
-    if (rows.IsEmpty()) {
-        PreView->hide();
-        return;
-    }
-    result_ = LabResult::Read(rows);
     PreView->OnJump = [this](TRichView *, int attachment, const QString &) { Jump(attachment); };
     PreView->RichView1->installEventFilter(this);
     PreView->RichView1->viewport()->installEventFilter(this);
+    Show(id, version);
+}
+
+void TViewResult::Show(DataRowID id, int version)
+{
+    const RecordRows rows = FromLabRows(Ask(&ILab::GetLabResultVersion, id, version));
+    CheckPatientOfRow(*party_, rows);
+    if (head_.IsOpen() && head_.Int("Version") != rows.Int("Version"))
+        folded_.clear();                // another version can have other attachments
+    head_ = rows;
+    PreView->setHidden(rows.IsEmpty());
+    if (rows.IsEmpty())
+        return;
+    result_ = LabResult::Read(rows);
     Load();
 }
 

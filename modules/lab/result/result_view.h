@@ -15,6 +15,7 @@ public:
     TfrmDataRowPreViewRich *const PreView;
     const Recordset &Head() const { return head_; }
     const LabResult &Result() const { return result_; }
+    void Show(DataRowID id, int version);               // also in place of the version before
     bool Print(bool direct);            // true only when it was printed
 
 protected:
