@@ -1,6 +1,7 @@
 #include <QtWidgets>
 #include <QPrintPreviewDialog>
 #include <QPrinter>
+#include <unistd.h>
 #include "clinictime.h"
 
 // Prints whole casebooks: it keeps a PDF in the user's documents and shows the pages, from where they go to the printer.
@@ -140,7 +141,7 @@ extern "C" int Run(const char16_t * /*patients*/, const char16_t * /*ticket*/, c
         return 0;
     QPdfWriter writer(&file);
     writer.setPageSize(a4);
-    if (!print(&writer) || !file.flush() || !file.commit())
+    if (!print(&writer) || !file.flush() || fdatasync(file.handle()) || !file.commit())
         return 0;
 
     QPrinter printer(QPrinter::HighResolution);

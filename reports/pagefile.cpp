@@ -2,6 +2,7 @@
 #include "controls/imagefile.h"
 #include "core/base/compress.h"
 #include "core/base/recordvalue.h"
+#include "core/base/savefile.h"
 
 namespace {
 constexpr char magic[] = "ZRKpages";
@@ -182,8 +183,8 @@ void PageFileWriter::Finish()
     end.Put(QByteArray());
     end.Put(qint32(count_));
     file_.write(end.Data());
-    if (!file_.flush() || !file_.commit())
-        throw PageFileError(file_.errorString());
+    if (const QString reason = PutInPlace(file_); !reason.isEmpty())
+        throw PageFileError(reason);
 }
 
 PageFileReader::PageFileReader(const QString &fileName)

@@ -1,5 +1,6 @@
 #include "reports/producer.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/savefile.h"
 #include "core/session/framedata.h"
 #include "reports/pagefile.h"
 #include "reports/printdialog.h"
@@ -223,8 +224,8 @@ bool TppProducer::Print()
             };
             finished = PrintPages(next, [&] { painter.end(); });
         }
-        if (finished && !(file.flush() && file.commit()))       // as in SaveFile
-            throw Error(file.errorString());
+        if (const QString reason = finished ? PutInPlace(file) : QString(); !reason.isEmpty())
+            throw Error(reason);
     }
     lastPrint = {finished, pageRequest.setting == TppPageRequest::psPageList};
     return finished;
