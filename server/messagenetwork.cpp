@@ -83,6 +83,13 @@ bool Cancel(Store &store, int message)
 // The records of a message. An entry of a medication list that was sent by itself goes on in its present dosage.
 const QString sentRecords = "(SELECT COALESCE(" + PresentDosage("Presc", "s.DataRowID") + ", s.DataRowID) AS ID FROM SentVersion s WHERE s.MsgOutID = ?)";
 
+// In SQL: the receiver has the record, by a message up to this one; any receiver, where none is named. A later message corrects it there.
+QString IsThere(const QString &record, const QString &until, const QString &address = "a.ToAddressID")
+{
+    return QString("EXISTS (SELECT 1 FROM SentVersion f JOIN MessageOut a ON a.MsgOutID = f.MsgOutID AND a.AckRecv IS NOT NULL AND a.AppAckError = 0 "
+                   "WHERE f.DataRowID = %1 AND a.ToAddressID = %2 AND f.MsgOutID <= %3)").arg(record, address, until);
+}
+
 // What a message told is with nobody, unless it leaves after all or a later one tells it (IsToSend). What was corrected since it left is to be told anew. It also
 // stands with who has sent it, unless somebody else is named.
 void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
@@ -432,42 +439,46 @@ QString WhatHasCome(Store &store, int message)
     return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 
-QString IsThere(const QString &record, const QString &address, const QString &until)
-{
-    return QString("EXISTS (SELECT 1 FROM SentVersion f JOIN MessageOut a ON a.MsgOutID = f.MsgOutID AND a.AckRecv IS NOT NULL AND a.AppAckError = 0 "
-                   "WHERE f.DataRowID = %1 AND a.ToAddressID = %2 AND f.MsgOutID <= %3)").arg(record, address, until);
-}
-
 QString TakesPlace(const QString &record)
 {
-    return QString("(c.MsgOutID IN (SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = %1) OR NOT %2 AND c.MsgOutID IN "
-                   "(SELECT o.MsgOutID FROM %3 its JOIN Tells o ON o.ToldID = its.ID))")
-        .arg(record, IsThere(record, "m.ToAddressID", "c.MsgOutID"), WhatIsToTell(record));
+    return QString("(c.MsgOutID IN (SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = %1) OR NOT %2 AND c.MsgOutID IN (SELECT o.MsgOutID FROM %3 its "
+                   "JOIN Tells o ON o.ToldID = its.ID JOIN SentVersion s ON s.MsgOutID = o.MsgOutID WHERE NOT %4))")
+        .arg(record, IsThere(record, "c.MsgOutID", "m.ToAddressID"), WhatIsToTell(record), IsThere("s.DataRowID", "c.MsgOutID - 1", "c.ToAddressID"));
 }
 
-QString IsTold(const QString &it, const QString &after, const QString &record)
+QString IsTold(const QString &it, const QString &after, const QString &record, const QString &onlyByItself)
 {
     return QString("EXISTS (SELECT 1 FROM Tells n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 "
-                   "JOIN SentVersion v ON v.MsgOutID = n.MsgOutID WHERE n.ToldID = %1 AND n.MsgOutID > %2 AND (v.DataRowID = %3 OR NOT %4))")
-        .arg(it, after, record, IsThere("v.DataRowID", "x.ToAddressID", after));
+                   "JOIN SentVersion v ON v.MsgOutID = n.MsgOutID WHERE n.ToldID = %1 AND n.MsgOutID > %2 AND (v.DataRowID = %3 OR NOT (%4 OR %5)))")
+        .arg(it, after, record, onlyByItself, IsThere("v.DataRowID", after, "x.ToAddressID"));
 }
 
 QString IsToSend()
 {
     return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its GROUP BY its.Drug HAVING MAX(its.IsTaken) = 1 AND MAX(CASE WHEN "
-           + IsTold("its.ID", "t.AfterMsgOutID", "t.DataRowID") + " THEN 1 ELSE 0 END) = 0)";
+           + IsTold("its.ID", "t.AfterMsgOutID", "t.DataRowID", IsThere("t.DataRowID", "t.AfterMsgOutID")) + " THEN 1 ELSE 0 END) = 0)";
 }
 
-void CallBack(Call &call, const QList<int> &records, Told told)
+static void CallBackEach(Call &call, Recordset waiting, bool isToSend)
 {
-    const SqlValue all = SqlValue::List(records);
-    for (Recordset waits = call.store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN "
-                                           "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID IN ? UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID IN ?) "
-                                           "ORDER BY m.MsgOutID", {all, told == Told::Otherwise ? all : SqlValue::List(QList<int>())}); !waits.Eof(); waits.Next()) {
-        if (told != Told::GivenUp)
-            WaitToBeSent(call.store, waits.Int("MsgOutID"), call.userData);
-        Withdraw(call, waits.Int("MsgOutID"));
+    for (; !waiting.Eof(); waiting.Next()) {
+        if (isToSend)
+            WaitToBeSent(call.store, waiting.Int("MsgOutID"), call.userData);
+        Withdraw(call, waiting.Int("MsgOutID"));
     }
+}
+
+void CallBackFormer(Call &call, int message, DataRowID record)
+{
+    CallBackEach(call, call.store.Read("SELECT c.MsgOutID FROM MessageOut m JOIN MessageOut c ON c.MsgOutID < m.MsgOutID AND c.AckRecv IS NULL AND c.Canceled = 0 "
+                                       "WHERE m.MsgOutID = ? AND " + TakesPlace(QString::number(record.value)) + " ORDER BY c.MsgOutID", {message}), true);
+}
+
+void CallBack(Call &call, DataRowID record, Told told)
+{
+    CallBackEach(call, call.store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN "
+                                       "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID = ? UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID = ?) "
+                                       "ORDER BY m.MsgOutID", {record, told == Told::Otherwise ? record : DataRowID()}), told != Told::GivenUp);
 }
 
 void Withdraw(Call &call, int message)

@@ -17,17 +17,18 @@ void Withdraw(Call &call, int message);
 enum class Told {
     GivenUp,                                            // the record itself, by who wants it to be sent no more
     Corrected,                                          // the record itself
-    Otherwise                                           // also as a drug of forms: it was changed, stopped, deleted or is sent anew
+    Otherwise                                           // also as a drug of forms: it was changed, stopped or deleted
 };
-void CallBack(Call &call, const QList<int> &records, Told told);
-// In SQL: this receiver has the record, by a message up to that one, or by any. A later one corrects it there, and takes the place of no other record.
-QString IsThere(const QString &record, const QString &address, const QString &until = "f.MsgOutID");
-// In SQL: the message "m" with this record does not leave unasked when the former message "c" could not be called back. That one has the record, too, or a drug
-// of it; what corrects a record that the receiver had before goes on.
+void CallBack(Call &call, DataRowID record, Told told);
+// The same with what still waits and is replaced by this new message.
+void CallBackFormer(Call &call, int message, DataRowID record);
+// In SQL: the message "m" with this record replaces "c", so one of them leaves. "c" has the record, too, or a drug of it. What corrects a record that the receiver
+// had before replaces that one only, and nothing else replaces it.
 QString TakesPlace(const QString &record);
-// In SQL: a message after this one tells the record or drug in place of "record", and was neither called back nor refused.
-QString IsTold(const QString &it, const QString &after, const QString &record);
-// Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell.
+// In SQL: a message after this one tells the record or drug in place of "record", and was neither called back nor refused. Where "onlyByItself" holds it is one
+// of the record.
+QString IsTold(const QString &it, const QString &after, const QString &record, const QString &onlyByItself = "0 = 1");
+// Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell. What a receiver has only the record corrects.
 QString IsToSend();
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.
 QString WhatHasCome(Store &store, int message);

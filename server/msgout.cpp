@@ -239,13 +239,12 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     for (Recordset each = store.Read("SELECT DISTINCT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t WHERE t.IsTaken = 1", {row, row, row, row}); !each.Eof();
          each.Next())
         told << each.Int(0);
-    const bool isThere = store.Value("SELECT 1 WHERE " + IsThere("?", receiver), {row}).isValid();
-    CallBack(call, isThere ? QList{row.value} : told + QList{row.value}, Told::Otherwise);
-    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
     const int id = CreateMessage(call, message);
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
     for (const int tells : told)
         store.Insert("Tells", {{"ToldID", tells}, {"MsgOutID", id}});
+    CallBackFormer(call, id, row);
+    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
     FollowAnswers(store, id);
     return id;
 }
@@ -262,7 +261,7 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
         call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
-        CallBack(call, {row.value}, Told::GivenUp);
+        CallBack(call, row, Told::GivenUp);
         // Also what the message has hidden that was called back just now, such as a refusal.
         call.store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row});
         return FollowAnswer(call.store, row);

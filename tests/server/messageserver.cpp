@@ -514,6 +514,17 @@ private slots:
             QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);
             send(next);
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+
+            // Nor does a renewal take the place of a correction: the pharmacy would keep the wrong dose.
+            const int last = send(first);
+            office.Prescribe(forms, drug);
+            QVERIFY(office.network.Waiting() == 2 && take(last));
+            const QString refused = office.Value("SELECT MsgID FROM MessageOut WHERE MsgOutID = ?", {last}).toString();
+            office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + refused + "</OrgMessageID>", {},
+                                                           office.Value("SELECT EID FROM Address WHERE AddressID = 7").toString()));
+            QVERIFY(office.Sent(last).Bool("AppAckError"));
+            const Recordset list = office.messages->GetOwnRowsToSend(office.anna);
+            QVERIFY(list.RecordCount() == 1 && list.Get<DataRowID>("DataRowID") == record(first));
         }
     }
 
@@ -721,7 +732,7 @@ private slots:
                 office.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {},
                                                                sent.ToSystem().ID()));
                 QVERIFY(office.Sent(second).Bool("AppAckError"));
-                QVERIFY2(office.messages->GetOwnRowsToSend(office.anna).RecordCount() == isReplaced, step);
+                QVERIFY2(office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", form.value) == (*step != 'D'), step);
                 while (!office.network.Fetch().isEmpty())
                     continue;
             }

@@ -149,10 +149,10 @@ struct Account {
         });
     }
     // One of these, in place of the letter, by a message after this one that has arrived or is to leave
-    bool IsTold(const QList<int> &any, int after, const Letter &letter) const
+    bool IsTold(const QList<int> &any, int after, const Letter &letter, bool onlyByItself = false) const
     {
         const auto tells = [&](const auto &each) {
-            return each.message > after && (letters[senders[each.message]].id == letter.id || !IsCorrection(each.message, after))
+            return each.message > after && (letters[senders[each.message]].id == letter.id || !(onlyByItself || IsCorrection(each.message, after)))
                 && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
         };
         return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
@@ -163,12 +163,15 @@ struct Account {
             return std::ranges::any_of(as, [&](int other) { return entries[entry].drug == entries[other].drug; });
         });
     }
-    // What the letter has still to tell: drugs, in the dosage that they have now.
+    // What the letter has still to tell: drugs, in the dosage that they have now. What a pharmacy has of it no other letter corrects.
     QList<int> Open(const Letter &letter) const
     {
+        const bool isThere = std::ranges::any_of(arrived, [&](const Arrival &each) {
+            return each.message <= letter.after && letters[each.letter].id == letter.id;
+        });
         QList<int> open;
         for (const int line : letter.lines)
-            if (const QList<int> dosages = Dosages(line); !IsTold(dosages, letter.after, letter))
+            if (const QList<int> dosages = Dosages(line); !IsTold(dosages, letter.after, letter, isThere))
                 for (const int taken : Taken(dosages))
                     if (!open.contains(taken))
                         open << taken;
@@ -193,11 +196,13 @@ struct Account {
         if (!letter.isToSend || letter.after < after)
             letter.isToSend = true, letter.after = after;
     }
-    // The letters that wait with these entries are still to be sent, as long as the patient takes something of it that nobody else tells.
-    void CallBack(const QList<int> &changed, const Letter *but = nullptr)
+    // The letters that wait with these entries are still to be sent, as long as the patient takes something of it that nobody else tells. What is sent anew
+    // leaves corrections alone.
+    void CallBack(const QList<int> &changed, const Letter *anew = nullptr)
     {
         for (Letter &letter : letters) {
-            if (&letter == but || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, [&](int line) { return changed.contains(line); }))
+            if (&letter == anew || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, [&](int line) { return changed.contains(line); })
+                || (anew && letter.state == Letter::Waits && IsCorrection(letter.message, letter.message - 1)))
                 continue;
             letter.isSame = false;
             if (letter.state == Letter::Waits) {
@@ -741,7 +746,8 @@ private:
                 now_.PutBack(letter, arrival.message);
             for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
                 if (next.state == Letter::Waits && next.message > arrival.message
-                    && (&next == &letter || (now_.IsOfSameDrug(next.message, told) && !now_.IsCorrection(next.message, arrival.message)))) {
+                    && (&next == &letter || (now_.IsOfSameDrug(next.message, told) && !now_.IsCorrection(next.message, arrival.message)
+                                             && !now_.IsCorrection(arrival.message, arrival.message - 1)))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;

@@ -109,7 +109,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
     if (version > 1 && store.Tables().Get(table).Find("StrengthNum")            // else it is sent by itself
         && store.Value(QString("SELECT 1 FROM %1 n JOIN %1 o ON o.DataRowID = n.DataRowID AND o.Version = n.Version - 1 WHERE n.DataRowID = ? AND n.Version = ? "
                                "AND ").arg(table) + IsOtherDrug(), {id, version}).isValid())
-        CallBack(call, {id.value}, Told::Otherwise);
+        CallBack(call, id, Told::Otherwise);
     // A drug that the caller may not change goes on beside the new dosage.
     SqlValues values{id, version};
     const QString visible = DataRows(call).Visible({}, values);
@@ -124,7 +124,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
         DropCachedText(store, former);
         if (version == 1)
             GoOnIn(store, id, former);
-        CallBack(call, {former.value}, Told::Otherwise);
+        CallBack(call, former, Told::Otherwise);
     }
 }
 
