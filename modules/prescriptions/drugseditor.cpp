@@ -235,41 +235,53 @@ bool DrugsEditor::Save()
         DataChanged();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const bool mayReplace = IsNew() || outputs_->Sends();
+    const bool isNew = IsNew();
+    QList<Former> former;
+    for (const DrugLine *const line : isNew || outputs_->Sends() ? lines_ : QList<DrugLine *>())
+        if (const auto taken = line->Listed.id && !beside->contains(line) ? TakenOf(line->Listed.id) : std::nullopt)
+            former << Former(*taken, Module().GetSentDrug(taken->id));
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))
             corrected << line->Listed;
-    QList<DataRowID> former;
-    StoreAfterPrinting(IsPrinted(), [&] { former = Store(*beside); });
+    StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
     DataSaved();
     const bool hasGoneOut = GiveOutStored();
     for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
         if (const std::optional<PrescEntry> now = Module().Entry(drug.id); !now || !now->IsSameDrug(drug) || !Module().IsGivenOut(*now))
             Module().TellPharmacyHas(drug);
-    if (mayReplace)
-        TellOfFormer(former);
+    TellOfFormer(former, isNew);
     return hasGoneOut;
 }
 
-// A drug that is prescribed anew takes the prescription with it that still waits, and the other drugs of that are still to be sent.
-void DrugsEditor::TellOfFormer(const QList<DataRowID> &entries) const
+// A drug that is prescribed anew takes the prescription with it that still waits, and the other drugs of that are still to be sent. What the pharmacy has it
+// dispenses beside the new one.
+void DrugsEditor::TellOfFormer(const QList<Former> &drugs, bool isRenewed) const
 {
-    const Sent own = entries.isEmpty() ? Sent() : outputs_->OutBox();
-    QStringList told;
-    for (const DataRowID entry : entries) {
-        const Recordset sent = Module().GetSentDrug(entry), drug = Module().GetRow(entry);
-        const QString rest = own.waitsFor ? QString() : Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends();
-        const bool mayStillLeave = sent.Bool("MayStillLeave");
-        if (rest.isEmpty() && (!mayStillLeave || own.mayBeHeld))    // he has heard that the new one waits if the former one has left
-            continue;
-        told.removeAll(rest);
-        told << (mayStillLeave ? tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent "
-                                    "already: look into the outbox later.")
-                               : tr("The former prescription of %1 does not leave any more.")).arg((drug.Text("Name") + ' ' + drug.Text("Strength")).trimmed()) << rest;
+    const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
+    QStringList told, rest;
+    for (const auto &[drug, before] : drugs) {
+        const Recordset sent = Module().GetSentDrug(drug.id);
+        const std::optional<PrescEntry> now = TakenOf(drug.id);
+        const bool isAsThere = now && now->IsSameDrug(drug) && now->Says(before.IsNull("Dosage") ? drug.dosage : before.Text("Dosage"));
+        const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor");
+        const QString waits = hasWaited && !own.waitsFor ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
+        QString text;
+        if (isRenewed && before.Bool("HasLeft") && !isAsThere)
+            text = tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.");
+        else if (sent.Bool("MayStillLeave") && !own.mayBeHeld)      // else he has heard that the new one waits if the former one has left
+            text = tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
+                      "look into the outbox later.");
+        else if (!waits.isEmpty())
+            text = tr("The former prescription of %1 does not leave any more.");
+        told << text.replace("%1", (drug.name + ' ' + drug.strength).trimmed());
+        rest << waits;
     }
+    told << rest;
+    told.removeDuplicates();
+    told.removeAll(QString());
     if (!told.isEmpty())
-        MessageDlgDefault(told.join("\r\n").trimmed(), mtWarning, mbOK);
+        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
@@ -322,18 +334,16 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside)
+void DrugsEditor::Store(const Renewals &takenBeside)
 {
     const WaitCursor wait;
     QList<ListChange> changes;
     for (const DrugLine *const line : lines_)
         changes << ChangeOfList(*line, takenBeside.contains(line));
     RecordRows form = MakeForm();
-    QList<DataRowID> entries, former;
+    QList<DataRowID> entries;
     Together together;
     for (const ListChange &change : changes) {
-        if (change.entry && !former.contains(change.entry))
-            former << change.entry;
         const auto first = std::ranges::find(changes, change.entry, &ListChange::entry) - changes.begin();
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
@@ -342,7 +352,6 @@ QList<DataRowID> DrugsEditor::Store(const Renewals &takenBeside)
         outputs_->Queue(record);
     GoOnWith(stored, entries);
     together.Commit();
-    return former;
 }
 
 DataRowID DrugsEditor::StoreChange(const ListChange &change)

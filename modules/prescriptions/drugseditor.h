@@ -84,8 +84,9 @@ private:
     void AddCopies(const TCopyPrescList &copies);
     bool MayReplaceDosage(const DrugLine &line);
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    QList<DataRowID> Store(const Renewals &takenBeside);                // answers the entries that stood on the list before
-    void TellOfFormer(const QList<DataRowID> &entries) const;
+    void Store(const Renewals &takenBeside);
+    using Former = std::pair<PrescEntry, Recordset>;    // an entry of the list before the save, and what had become of it then (GetSentDrug)
+    void TellOfFormer(const QList<Former> &drugs, bool isRenewed) const;
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

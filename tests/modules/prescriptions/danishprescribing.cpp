@@ -316,6 +316,13 @@ private slots:
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
         QVERIFY2(answers.texts.last().startsWith("Penprov has been sent in another prescription since.\r\nThis one is not sent."), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
+
+        // Nobody has to telephone when the pharmacy has it in the same dosage.
+        QVERIFY(RowOf(*desk.List(), "Penprov 800 mg") && Trigger(*desk.Front(), "btnNewForm"));
+        QWidget &next = *desk.Front();
+        AnswerDialog(ChoosePharmacy);
+        QVERIFY(Type(next, "cmbOutput", "e-Prescription") && TypeQuantity(next, 0, "1") && Trigger(next, "btnSave") && folders.Waiting() == 1);
+        QCOMPARE(answers.texts.filter("former"), QStringList());
     }
 
     // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.

@@ -714,7 +714,7 @@ private slots:
                 const Answers told;
                 QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
                 QVERIFY(!isFetched || !folders.Fetch().isEmpty());
-                QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0) && told.texts.size() == hasOther);
+                QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0) && told.texts.isEmpty());
             }
 
             QWidget &again = *desk.Edit(refused.value);
@@ -752,6 +752,35 @@ private slots:
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output != 'N'));
             QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
                                                 "What is still to be sent waits on the \"To send\" list of Anna Berg."));
+        }
+    }
+
+    // The patient could fetch the former dosage, too, and only who knows that telephones.
+    void whoRenewsADrugInAnotherDosageHearsThatThePharmacyHasTheFormer()
+    {
+        for (const bool hasOther : {false, true}) {
+            Prescriber desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+            QVERIFY(!hasOther || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
+            QVERIFY(Send(form));
+            const int first = desk.Newest("PrescSVForm");
+            const DataRowID drug = desk.Form(first)[1].Get<DataRowID>("PrescDataRowID");
+            const auto renew = [&](const char *dosage) {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget *const renewal = desk.Copy({{drug, -1, "A"}});
+                return renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage)
+                    && Send(*renewal);
+            };
+            const Answers answers;
+            QVERIFY(!folders.Fetch().isEmpty() && renew("1x3"));
+            QCOMPARE(answers.texts, QStringList());
+            QVERIFY(!folders.Fetch().isEmpty() && renew("1x1"));
+            QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+            QVERIFY(!GetSent(DataRowID(first)).waitsFor);
         }
     }
 
