@@ -321,6 +321,7 @@ bool TfrmPrescEdit::SendStored()
     std::exception_ptr fault;           // the first is told
     for (const Line *const line : Lines())
         try {
+            const QueuedSending sending{line->Listed.id, line->Listed.version, 0, false};
             haveLeft &= line->IsExternal() || Module().ProcessDataRow(line->Listed.id);
         } catch (...) {
             fault = fault ? fault : std::current_exception();

@@ -602,6 +602,25 @@ private slots:
         }
     }
 
+    // A colleague sends the second one from the list while the sender reads about the first.
+    void ofSeveralNoneLeavesTwice()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend"));
+        TZVCommunicationSettings{.confOutBox = true}.Save();
+        QStringList told;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            told << question.text;
+            if (told.size() == 1)
+                desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(desk.Written().at(1).id);
+            return mrOk;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QVERIFY2(desk.Sent() == 2 && told.size() == 3, qPrintable(told.join('|')));
+    }
+
     // Paper would tell a dosage that nobody here has seen, or that is taken no more.
     void whatAColleagueHasCorrectedMeanwhileIsNotPrintedUnseen()
     {
@@ -725,6 +744,7 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
             QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1 && (!isSilent || folders.SetSilent(true)));
+            QCOMPARE(answers.texts.filter("former"), QStringList());            // in the same dosage
             auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written().back().id.value));
             QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && folders.Waiting() == isSilent);
             QVERIFY2(answers.texts.last().startsWith(told), qPrintable(answers.texts.join('|')));
