@@ -136,8 +136,11 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
                              : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") + "\r\n" + resend
                              : editor_.IsAsStored() || !sent.waitsFor ? ofUnsent : QString();
     const auto [kind, buttons] = isDoubled && formHas ? std::pair(mtWarning, TMsgDlgButtons(mbOK)) : std::pair(mtConfirmation, mbYes | mbNo);
-    if (!question.isEmpty() && MessageDlgHelp(question, kind, buttons, {}, isDoubled ? mbNo : mbYes) != mrYes)
-        Propose(cbSend, false);
+    if (question.isEmpty() || MessageDlgHelp(question, kind, buttons, {}, isDoubled ? mbNo : mbYes) == mrYes)
+        return;
+    Propose(cbSend, false);
+    if (sent.state == Sent::thisVersion && sent.hasLeft && editor_.IsAsStored())
+        touched_ << cbSend;             // the receiver has all of it, so it does not stand on "To send" any more
 }
 
 void Outputs::TellWhatIsCalledBack() const
@@ -171,8 +174,8 @@ bool Outputs::CarryOut()
         editor_.PostDataRowUpdated(header.GetDataRowID());              // for the "To send" list
         TellWhatIsCalledBack();
         Propose(cbSend, false);
-    } else if (const QString who = OutBox().WhoSends(); !who.isEmpty()) {
-        MessageDlgDefault(tr("This version has not been sent.") + "\r\n" + who, mtInformation, mbOK);
+    } else if (const Sent sent = OutBox(); sent.waitsFor) {
+        MessageDlgDefault((sent.state == Sent::thisVersion ? QString() : tr("This version has not been sent.") + "\r\n") + sent.WhoSends(), mtInformation, mbOK);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

@@ -17,7 +17,7 @@ public:
     }
     DataRowID SavePrescription(const Ticket &ticket, const Recordset &entry) override
     {
-        Call call(this->store, ticket, entries.Module(), Call::Write);
+        Call call = Change(ticket);
         call.Alone(entries.table);
         DataRows::RefuseMultiple(entry, multiple);
         const DataRowID id = DataRows(call).Save(entries, entry);
@@ -32,6 +32,12 @@ public:
     }
 
 protected:
+    // What the pharmacy has got since somebody has looked into the folder is not to be called back: its form would wait on "To send".
+    Call Change(const Ticket &ticket)
+    {
+        SendMessages(this->store);
+        return Call(this->store, ticket, entries.Module(), Call::Write);
+    }
     Recordset Entries(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &where = {}, const SqlValues &values = {}, int limit = 0)
     {
         Call call(this->store, ticket, entries.Module());
@@ -49,14 +55,14 @@ protected:
     }
     DataRowID ChangeEntry(const Ticket &ticket, const Recordset &entry, DataRowID changed, int version)
     {
-        Call call(this->store, ticket, entries.Module(), Call::Write);
+        Call call = Change(ticket);
         const DataRowID id = SaveDoseChange(call, entries, entry, changed, version);
         call.Commit();
         return id;
     }
     void Discontinue(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment)
     {
-        Call call(this->store, ticket, entries.Module(), Call::Write);
+        Call call = Change(ticket);
         DiscontinueEntry(call, entries, row, version, by, date, comment);
         call.Commit();
     }

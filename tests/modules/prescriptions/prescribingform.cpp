@@ -784,6 +784,30 @@ private slots:
         }
     }
 
+    // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
+    void aFormThatThePharmacyHasIsNotToSendWhenADrugIsChanged()
+    {
+        Prescriber desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+        const DataRowID id(desk.Newest("PrescSVForm"));
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
+        const Answers answers{mrOk, mrOk, mrNo};
+        QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.\r\n"
+                                            "The new dosage has not been sent."));
+        QVERIFY(!GetSent(id).waitsFor);
+
+        // What stands there all the same goes from the list when the user does not want to send it.
+        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) SELECT ?, '', ?, 100012, MAX(MsgOutID) FROM MessageOut",
+                        {id, Now()});
+        QVERIFY(GetSent(id).waitsFor && Trigger(*desk.Edit(id.value), "btnSave"));
+        QVERIFY2(!GetSent(id).waitsFor && answers.texts.size() == 3, qPrintable(answers.texts.join('|')));
+    }
+
     // The pharmacy may take the former prescription before the message folder answers again.
     void whoRenewsADrugMeanwhileHearsWhatMayBecomeOfIt()
     {
