@@ -621,6 +621,26 @@ private slots:
         QVERIFY2(desk.Sent() == 2 && told.size() == 3, qPrintable(told.join('|')));
     }
 
+    // They wait for him, and nothing was called back.
+    void whoRenewsSeveralForTheDoctorIsNotToldThatTheFormerDoNotLeave()
+    {
+        CaseBooks desk({}, "siv");
+        TZVPrescSettings settings;
+        settings.remindNoDiagnosis = settings.savePrint = false;
+        settings.Save();
+        const MessageFolders folders(desk.clinic);
+        TZVParty &party = *desk.Show(517).GetParty();
+        party.workFor = desk.session.GetUser(UserDataID(100012));
+        static_cast<TZVPrescData *>(party.FindModule(miPresc))->CopyList = {{DataRowID(1251)}, {DataRowID(1252)}};
+        const Answers answers{mrYes, mrYes};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+        const auto waiting = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM ToSend").toInt(); };
+        const int before = waiting();
+        QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + 2 && !folders.Waiting(), qPrintable(answers.texts.join('|')));
+        QCOMPARE(answers.texts.filter("former"), QStringList());
+    }
+
     // Paper would tell a dosage that nobody here has seen, or that is taken no more.
     void whatAColleagueHasCorrectedMeanwhileIsNotPrintedUnseen()
     {
