@@ -174,6 +174,19 @@ private slots:
         QCOMPARE(answers.texts[1], "Datarow removed from to send list");
         QCOMPARE(desk.network.Waiting(), 1);
     }
+
+    void whoMayNotSendHearsWhoDoes()
+    {
+        MessageDesk desk("siv");
+        QueueAsSiv(desk, {904});
+        ListFrame &list = desk.List("ToSend");
+        QCOMPARE(Queued(list), QStringList("904"));
+        TickAll(list);
+        Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList("What is still to be sent waits on the \"To send\" list of Anna Berg."));
+        QCOMPARE(Queued(list), QStringList("904"));
+    }
 };
 
 TEST_CLASS(TestToSend)
