@@ -135,7 +135,9 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
     cautions->Forget();
     for (DrugLine *const line : lines_)
         line->ShowCautions();
-    LinesChanged();
+    ShowSummary();                      // they are our own: the drug service may be slow, or down
+    if (!isCaution)
+        LinesChanged();
 }
 
 bool DrugsEditor::MayBeSaved(DrugLine &line)

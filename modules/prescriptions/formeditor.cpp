@@ -217,9 +217,9 @@ void FormEditor::LinesChanged()
 {
     const WaitCursor wait;
     taken_.reset();
+    const auto show = qScopeGuard([this] { ShowSummary(); });          // also what was found before the drug service failed
     for (FormLine *const line : Lines())
         line->CheckInteractions();
-    ShowSummary();
 }
 
 QList<FormLine *> FormEditor::LinesOnForm() const

@@ -225,6 +225,37 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Sovprov 5 mg"});
     }
 
+    void marksDoNotWaitForTheDrugService()
+    {
+        Prescriber desk;
+        desk.Show(4711);
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "sov") && Prescribe(form, "dol"));
+        const auto marks = [&] {
+            QList<int> images;
+            for (TZVTreeListRow *row = form.findChild<TZVTreeList *>("TreeListDrugArt")->GetRow(0); row; row = row->GetNext())
+                images << row->GetCell(0)->GetImageIndex();
+            return images;
+        };
+        constexpr int none = -1, interaction = 1, warning = 2;
+        QCOMPARE(marks(), QList({none, none}));
+        std::atomic_int checks = 0;                     // that the service still answers
+        desk.sil.OnCall = [&](const SoapValue &call) {
+            if (call.name.startsWith("getInteractions") && --checks < 0)
+                throw SoapFault("Out of order");
+        };
+        const qsizetype asked = desk.sil.calls.size();
+        desk.clinic.Add(30, {{"Text", "Somnambulism"}, {"ATCCode", "N05"}}, 4711);
+        PostAppMessage({amDataRowNew, miWarning, 0, desk.active->GetParty()->Key(), PatientID(4711)});
+        QTRY_COMPARE(marks(), QList({warning, none}));
+        QCOMPARE(desk.sil.calls.size(), asked);
+
+        checks = 1;                                     // the second drug cannot be checked against what Karl takes
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 4711");
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+        QTRY_COMPARE(marks(), QList({interaction, none}));
+    }
+
     void asksAboutWarningsAndSimilarDrugs()
     {
         Prescriber desk;
