@@ -106,12 +106,6 @@ bool IsBlankName(const QString &name)
     return QString(name).remove(',').trimmed().isEmpty();
 }
 
-bool IsPartOfName(const QString &part, const QString &name)
-{
-    const QStringList words = WordsOf(part);
-    return part.size() < name.size() && Shared(words, WordsOf(name)) == words.size();
-}
-
 QString DescribePerson(const TZVPerson &person)
 {
     TCodeNumberHandler number;

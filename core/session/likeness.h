@@ -8,7 +8,6 @@ enum class Likeness { Same, ToBeAsked, Another };
 Likeness Compare(std::vector<CodeNumberRule> &rules, const TZVPerson &named, const TZVPerson &here, const QList<TZVPerson> &others = {});
 
 bool IsBlankName(const QString &name);                  // also ", ", which is joined from an empty surname and empty given names
-bool IsPartOfName(const QString &part, const QString &name);            // "Persson," or "Persson, K." of "Persson, Karl"
 
 // Asks the user unless it is the same. "question" shows whoever is named as %1 and the patient as %2.
 bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &question);
