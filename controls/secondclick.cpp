@@ -46,6 +46,8 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     case QEvent::WindowBlocked:
         if (pressed_ && !gone_ && (object == pressed_ || object == pressed_->window()))
             gone_ = since_.elapsed() + glance;
+        if (typedIn_ && (object == typedIn_ || object == typedIn_->window()))
+            typed_.second = clock_.elapsed() + glance;
         return false;
     case QEvent::Show:
         if (object->isWidgetType() && !event->spontaneous() && static_cast<QWidget *>(object)->windowType() == Qt::Dialog)
@@ -89,6 +91,7 @@ void SecondClickGuard::CommandDone()
     if (!guard_)
         return;
     guard_->gone_ = guard_->since_.elapsed() + glance;
+    guard_->typed_.second = guard_->clock_.elapsed() + glance;
     guard_->typedIn_ = nullptr;
     guard_->CameUp(QApplication::focusWidget());
     if (guard_->pressed_)
@@ -151,8 +154,16 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     const auto ahead = quint32(event.timestamp() - clock_.elapsed());
     if (pause > longAgo || qint32(ahead - ahead_) > 0)
         ahead_ = ahead;
-    if (IsUnread(event, focus ? focus : QApplication::activeWindow(), clock_.elapsed() - (ahead_ - ahead)))
+    const qint64 pressed = clock_.elapsed() - (ahead_ - ahead);
+    if (IsUnread(event, focus ? focus : QApplication::activeWindow(), pressed))
         return true;
+    // Who doubts that "Sign" was heard presses its letter again, and would sign what has come up instead.
+    if (event.modifiers() & Qt::AltModifier && event.key() < Qt::Key_Escape && event.keyCombination() == typed_.first && pressed < typed_.second) {
+        typed_.second = std::max(typed_.second, pressed + glance);
+        return true;
+    }
+    if (event.key() != Qt::Key_Alt)
+        typed_ = {event.keyCombination(), 0};
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
 }

@@ -2,7 +2,7 @@
 
 // Many users double-click on everything, and click again when nothing seems to happen. By then the first click, on Save, say, has put the list in
 // the place of the editor, and the second would press what stands there now: "Delete", or the "Yes" of a question that nobody has read. While this
-// object exists, clicks are dropped that come too soon after such a change, and so are repeats of a key that is held down.
+// object exists, clicks are dropped that come too soon after such a change, and so are repeats of a key that is held down, and the same letter with Alt.
 //
 // So is an Enter that nobody can have meant: it would take what a dialog or the rows of a search propose before they can be read, as the first of
 // several patients, cash, or "Yes". Whoever types or moves there first knows the place and means his Enter, however fast he is. On a button he does not:
@@ -54,5 +54,6 @@ private:
     QElapsedTimer since_;
     qint64 gone_ = 0;                   // ms until the user can have seen that the pressed widget is gone or covered; 0: it is not
     std::pair<int, quint64> released_;  // the last key, and when
+    std::pair<QKeyCombination, qint64> typed_;      // the last key, and when the user can have seen that its page is gone or covered; 0: it is not
     bool isClickDropped_ = false, isKeyDropped_ = false, hasClosedBefore_ = false;
 };

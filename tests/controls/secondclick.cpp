@@ -135,7 +135,8 @@ private slots:
         press(true);
         press(true);
         QCOMPARE(removed.size(), 0);
-        press(false);
+        QTest::qWait(500);              // now he has looked
+        press(false, 10'000);
         QCOMPARE(removed.size(), 1);
         press(true);                    // nor does it take the next record of a list
         QKeyEvent released(QEvent::KeyRelease, Qt::Key_S, Qt::AltModifier);         // a repeat that Qt does not know for one
@@ -143,6 +144,67 @@ private slots:
         QCoreApplication::sendEvent(pages.windowHandle(), &released);
         press(false, 7);
         QCOMPARE(removed.size(), 1);
+    }
+
+    void aLetterPressedAgainDoesNotActInTheNextPage_data()
+    {
+        QTest::addColumn<QString>("then");              // what "Sign" does to its page
+        QTest::addColumn<int>("slow");                  // ms that it takes
+        QTest::addColumn<Keys>("keys");                 // with Alt, each so many ms after the last; below 0: while "Sign" was at work
+        QTest::addColumn<QString>("done");
+        QTest::newRow("he doubts that it was heard") << "closes" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
+        QTest::newRow("time and again") << "closes" << 0 << Keys{{0, "s"}, {200, "s"}, {200, "s"}, {200, "s"}, {200, "s"}} << "S";
+        QTest::newRow("while it was at work") << "closes" << 900 << Keys{{0, "s"}, {-200, "s"}} << "S";
+        QTest::newRow("after a glance") << "closes" << 0 << Keys{{0, "s"}, {800, "s"}} << "Ss";
+        QTest::newRow("another letter") << "closes" << 0 << Keys{{0, "s"}, {200, "n"}} << "Sn";
+        QTest::newRow("the page stays") << "stays" << 0 << Keys{{0, "s"}, {200, "s"}} << "SS";
+        QTest::newRow("a list goes on to its next record") << "goes on" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
+    }
+    void aLetterPressedAgainDoesNotActInTheNextPage()
+    {
+        QFETCH(QString, then);
+        QFETCH(int, slow);
+        QFETCH(Keys, keys);
+        QFETCH(QString, done);
+        const SecondClickGuard guard;
+        QStackedWidget pages;
+        QString pressed;
+        for (const bool isBehind : {false, true}) {
+            auto *const page = new QWidget;
+            page->setLayout(new QVBoxLayout);
+            page->layout()->addWidget(new QLineEdit);
+            for (const QString name : {"&Sign", "&New"}) {
+                auto *const button = new QPushButton(name);
+                page->layout()->addWidget(button);
+                connect(button, &QPushButton::clicked, &pages, [&, isBehind, name] {
+                    pressed += isBehind ? name[1].toLower() : name[1];
+                    QThread::msleep(slow);
+                    if (then == "closes")
+                        pages.setCurrentIndex(1);
+                    if (then == "goes on")
+                        SecondClickGuard::CommandDone();
+                });
+            }
+            pages.addWidget(page);
+        }
+        pages.show();
+        pages.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&pages));
+        pages.currentWidget()->findChild<QLineEdit *>()->setFocus();
+        QElapsedTimer clock;
+        clock.start();
+        for (const auto &[pause, text] : keys) {
+            QTest::qWait(std::max(0, pause));
+            const ulong time = 100'000 + clock.elapsed() + std::min(0, pause);
+            for (const auto &[key, letter] : {std::pair(int(Qt::Key_Alt), QString()), std::pair(int(text[0].toUpper().unicode()), text)}) {
+                qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, key, Qt::AltModifier, letter);
+                QKeyEvent released(QEvent::KeyRelease, key, Qt::AltModifier);
+                released.setTimestamp(time + 20);
+                QCoreApplication::sendEvent(pages.windowHandle(), &released);
+            }
+            QTest::qWait(150);         // a button pressed by its letter is seen to go down
+        }
+        QCOMPARE(pressed, done);
     }
 
     void whatIsTypedWhileOKWorksDoesNotChangeWhatWasChecked()
