@@ -36,7 +36,7 @@ public:
     virtual void FocusFirstField() = 0;
     virtual Amount GetLineCost() const { return {}; }
     virtual bool HasInteraction() const { return false; }
-    bool HasWarning() const { return !sbWarning->isHidden(); }
+    bool HasWarning() const { return !sbWarning->isHidden() || !sbAttention->isHidden(); }
     virtual void ShowCautions() {}      // again when they have changed
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so

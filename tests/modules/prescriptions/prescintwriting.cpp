@@ -817,6 +817,7 @@ private slots:
             desk.clinic.Add(rcAttention, {{"Category", category}, {"ATCCode", "J01"}, {"Text", "Obs"}}, 514);
             desk.Tell(amDataRowNew, miAttention);
             QCOMPARE(line.findChild<QWidget *>("sbAttention")->isVisible(), shows);
+            QCOMPARE(listed.GetImageIndex() >= 0, shows);
         }
 
         diagnose("J02");
