@@ -94,15 +94,15 @@ public:
 
     void requestStarted(QWebEngineUrlRequestJob *job) override
     {
-        const auto text = texts.constFind(job->requestUrl().host());
-        if (text == texts.cend() || job->requestUrl().path() != "/")
+        const auto text = texts.constFind(job->requestUrl());
+        if (text == texts.cend())
             return job->fail(QWebEngineUrlRequestJob::UrlNotFound);
         auto *const content = new QBuffer(job);
         content->setData(*text);
         job->reply("text/html", content);
     }
 
-    QHash<QString, QByteArray> texts;                   // under names that no other page can guess
+    QHash<QUrl, QByteArray> texts;                      // under addresses that no other page can guess
     QWebEngineProfile engine;                           // without a name it stores nothing on the disk
 
 private:
@@ -133,21 +133,21 @@ public:
         settings()->setUnknownUrlSchemePolicy(QWebEngineSettings::DisallowUnknownUrlSchemes);
         setUrlRequestInterceptor(new NoNetwork(this));
     }
-    ~Page() override { profile_.texts.remove(name_); }
+    ~Page() override { profile_.texts.remove(address_); }
 
     void Show(const QString &html)
     {
-        profile_.texts.remove(name_);
-        name_ = QUuid::createUuid().toString(QUuid::WithoutBraces);
-        profile_.texts[name_] = "\xEF\xBB\xBF" + html.toUtf8();        // the mark holds, whatever encoding the text itself names
-        load(QUrl(QString("%1://%2/").arg(textScheme, name_)));
+        profile_.texts.remove(address_);
+        address_.setPath('/' + QUuid::createUuid().toString(QUuid::WithoutBraces));
+        profile_.texts[address_] = "\xEF\xBB\xBF" + html.toUtf8();     // the mark holds, whatever encoding the text itself names
+        load(address_);
     }
 
 protected:
     // A link in a text must not put an error page in the place of the text.
     bool acceptNavigationRequest(const QUrl &address, NavigationType, bool) override
     {
-        return allowed_ & WebView::Network || (address.scheme() == textScheme && address.host() == name_ && address.path() == "/");
+        return allowed_ & WebView::Network || address.matches(address_, QUrl::RemoveFragment);
     }
     void javaScriptAlert(const QUrl &origin, const QString &text) override
     {
@@ -165,7 +165,8 @@ private:
     Profile &profile_;
     const int allowed_;
     const bool &silent_;
-    QString name_;
+    // All texts of a page have one host: for another one the engine makes a new widget, and behind a question that loses the focus.
+    QUrl address_{QString("%1://%2/").arg(textScheme, QUuid::createUuid().toString(QUuid::WithoutBraces))};
 };
 
 // Deletes the page before its profile, as the engine requires.

@@ -110,6 +110,31 @@ private slots:
         }
     }
 
+    void aTextThatChangesBehindAQuestionKeepsTheFocus()
+    {
+        QWidget frame;
+        frame.setLayout(new QVBoxLayout);
+        auto *const view = new WebView;
+        frame.layout()->addWidget(view);
+        frame.layout()->addWidget(new QPushButton("3 Patients"));
+        frame.resize(400, 300);
+        frame.show();
+        view->ShowHtml("Version 1");
+        QVERIFY(QTest::qWaitForWindowActive(&frame));
+        view->setFocus();
+        QCOMPARE(view->GetText().trimmed(), "Version 1");
+        QTRY_VERIFY(view->isAncestorOf(QApplication::focusWidget()));
+        view->ShowHtml("Version 2");
+        QDialog question(&frame);
+        question.setLayout(new QVBoxLayout);
+        question.layout()->addWidget(new QPushButton("OK"));
+        connect(view, &WebView::DocumentComplete, &question, [&] { QTimer::singleShot(200, &question, &QDialog::accept); });
+        question.exec();
+        frame.activateWindow();
+        QTRY_VERIFY(QApplication::focusWidget());
+        QVERIFY(view->isAncestorOf(QApplication::focusWidget()));
+    }
+
     void aLongTextOpensAtItsAnchor()
     {
         WebView view;
