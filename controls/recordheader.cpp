@@ -90,16 +90,20 @@ void TfrmNotatInfo::ReadVersions()
         latest_ = std::max(latest_, versions_.Int("Version"));
 }
 
+// It counts as read, so it is shown from its beginning, also when the user had scrolled down in it.
 void TfrmNotatInfo::Show(int version)
 {
     const int before = std::exchange(version_, version);
     try {
-        if (version_ != before && onVersionChange_)
+        if (onVersionChange_)
             onVersionChange_();
     } catch (...) {
         version_ = before;                              // the former version is still shown
         throw;
     }
+    if (parentWidget())
+        for (QScrollArea *const page : parentWidget()->findChildren<QScrollArea *>())
+            page->ensureVisible(0, 0, 0, 0);
     read_[row_] = version_;
 }
 

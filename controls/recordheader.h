@@ -30,7 +30,7 @@ public:
 
     void SetOnChange(std::function<void()> handler) { onChange_ = std::move(handler); }
     void SetOnDateChange(std::function<void()> handler) { onDateChange_ = std::move(handler); }
-    void SetOnVersionChange(std::function<void()> handler) { onVersionChange_ = std::move(handler); }    // the frame then loads GetVersion()
+    void SetOnVersionChange(std::function<void()> handler) { onVersionChange_ = std::move(handler); }    // the frame then shows GetVersion(), its first page
 
 signals:
     void Click();

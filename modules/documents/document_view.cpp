@@ -268,7 +268,7 @@ void TfrmDocumentView::ShowSelectedFrame()
 
 void TfrmDocumentView::VersionChanged()
 {
-    ReadOn([this](DataRowID id) {
+    ReadOn(0, [this](DataRowID id) {
         const Busy busy(this);
         QList<DocumentRows> all;
         for (const Shown &shown : documents_)
@@ -279,10 +279,8 @@ void TfrmDocumentView::VersionChanged()
     });
 }
 
-void TfrmDocumentView::ReadOn(const std::function<void(DataRowID chosen)> &load)
+void TfrmDocumentView::ReadOn(int attachment, const std::function<void(DataRowID chosen)> &load)
 {
-    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
-    const int attachment = node->GetParent() ? node->GetTag() : 0;
     const DataRowID chosen = Selected().id;
     const auto isReading = [this] { return scrWorkSpace->isAncestorOf(window()->focusWidget()); };
     const bool wasReading = isReading();
@@ -324,8 +322,11 @@ void TfrmDocumentView::Refresh()
 void TfrmDocumentView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     TZVToolFrame::DataRowUpdated(sender, id);
-    if (!isPrinting_ && IsIdle() && DocumentNode())
-        ReadAgain(*this, [this] { ReadOn([this](DataRowID chosen) { LoadDocumentTree(chosen, true); }); });
+    const TZVTreeListRow *const node = cxTLDoc->GetFocusedRow();
+    if (isPrinting_ || !IsIdle() || !node)
+        return;
+    const int attachment = node->GetParent() ? node->GetTag() : 0;
+    ReadAgain(*this, [&] { ReadOn(attachment, [this](DataRowID chosen) { LoadDocumentTree(chosen, true); }); });
 }
 
 void TfrmDocumentView::Print()

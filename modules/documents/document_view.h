@@ -43,7 +43,7 @@ private:
     void SelectNode(DataRowID document, int attachment = 0);
     void ShowSelectedFrame();
     void VersionChanged();
-    void ReadOn(const std::function<void(DataRowID chosen)> &load);     // keeps the place and the focus
+    void ReadOn(int attachment, const std::function<void(DataRowID chosen)> &load);     // keeps the document and the focus
     void UpdateToolBar();
     TZVTreeListRow *DocumentNode() const;
     Document Selected() const;

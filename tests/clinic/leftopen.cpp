@@ -523,7 +523,16 @@ private slots:
         };
         const auto isSigned = [&] { return client.clinic.Value("SELECT COUNT(*) FROM DataRowSignature WHERE DataRowID = ?", {record}).toInt() == 1; };
         const auto texts = view->findChildren<TRichView *>();
-        (*std::ranges::find_if(texts, &QWidget::isVisible))->setFocus();
+        TRichView *const text = *std::ranges::find_if(texts, &QWidget::isVisible);
+        text->setFocus();
+        QScrollArea *page = nullptr;
+        for (QWidget *above = text; !page; above = above->parentWidget())
+            page = qobject_cast<QScrollArea *>(above);
+        page->widget()->setMinimumHeight(5000);
+        QTRY_VERIFY(page->verticalScrollBar()->maximum() > 300);
+        page->verticalScrollBar()->setValue(300);
+        auto *const parts = view->findChild<TZVTreeList *>(module == "miDocument" ? "cxTLDoc" : "cxTLDraw");
+        const int whole = parts ? parts->GetSelectedRow() : 0;
         const auto reads = [&] {                            // by keyboard: the focus is where the text is
             const auto *const text = qobject_cast<TRichView *>(view->window()->focusWidget());
             return text && text->isVisible() && view->isAncestorOf(text);
@@ -534,15 +543,20 @@ private slots:
         emit client->session->tmrNotify.timeout({});
         QTRY_COMPARE(shown(), first + 1);
         QVERIFY(reads());
+        QCOMPARE(page->verticalScrollBar()->value(), 300);
         Answers answers{mrOk, mrOk, mrOk};
-        const auto isRefused = [&](int times) {
-            return Trigger(*view, "btnSign") && answers.texts.filter("Somebody else has changed this").size() == times && !isSigned();
+        const auto isRefused = [&](int times) {             // and what holds now is shown from its beginning
+            return Trigger(*view, "btnSign") && answers.texts.filter("Somebody else has changed this").size() == times && !isSigned()
+                && page->verticalScrollBar()->value() == 0 && (!parts || parts->GetSelectedRow() == whole);
         };
         QVERIFY(isRefused(1));
+        page->verticalScrollBar()->setValue(300);
         correct(13);                                        // the view has not heard of it
         QVERIFY(isRefused(2));
         QCOMPARE(shown(), first + 2);
         QVERIFY(reads());
+        if (parts)
+            parts->SetSelectedRow(whole + 1);               // an attachment, or an image
         correct(13);
         QCOMPARE(open(), view);                             // so she has read it
         correct(client->frameData->user.userDataID.value);

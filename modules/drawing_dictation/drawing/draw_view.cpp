@@ -44,7 +44,10 @@ TfrmDrawView::TfrmDrawView(QWidget *parent)
     AddTool("btnProperties", tr("Properties"), "tools", [this] { Canvas()->ShowProperties(); })->setToolTip(tr("properties"));
 
     PreView->OnJump = [this](TRichView *, int row, const QString &) { cxTLDraw->SetSelectedRow(row); };
-    frmNotatInfo1->SetOnVersionChange([this] { ShowVersion(frmNotatInfo1->GetVersion()); });
+    frmNotatInfo1->SetOnVersionChange([this] {
+        ShowVersion(frmNotatInfo1->GetVersion());
+        cxTLDraw->SetSelectedRow(0);
+    });
     on(cxTLDraw->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TfrmDrawView::ShowPage);
     on(cxCheckLargeNeedles, &QCheckBox::toggled, this, [this](bool large) {
         settings_->largeNeedles = large;
