@@ -163,11 +163,7 @@ void TfrmSickLeaveLvEdit::ConnectRules()
         if (reize == continuation && cxMaskRegNumber->text().isEmpty())
             cxComboContinueLapa->setCurrentText("A");
     });
-    onChoice(reasons_, [this](int cause) {
-        AllowOpenEnd();
-        if (cause == scPregnancy && IsNew() && IsIdle() && !record.end.IsEmpty())
-            DateEndDate->SetDate(record.end = DateStartDate->GetDate().AddDays(pregnancyDays));
-    });
+    onChoice(reasons_, [this](int) { AllowOpenEnd(); });
 
     for (const auto &[field, proposed] : {std::pair(DateFirstDay, &record.firstDay), {DateStartDate, &record.start}, {DateEndDate, &record.end}}) {
         const auto isGiven = [proposed] { *proposed = EmptyDate; };         // by the user, be it the same day
@@ -357,7 +353,9 @@ void TfrmSickLeaveLvEdit::UpdateDateRanges()
         TypedField::Mark(field, field->IsDateEmpty() && !field->text().isEmpty());      // what the user gave stays, and Save refuses it
     };
     limit(DateStartDate, first, record.start);
-    limit(DateEndDate, DateOrEmpty(DateStartDate), record.end);
+    const DateTime start = DateOrEmpty(DateStartDate);
+    const bool beginsPregnancy = reasons_->checkedId() == scPregnancy && record.cause != scPregnancy;       // an extension goes on after those days
+    limit(DateEndDate, start, beginsPregnancy && !record.end.IsEmpty() ? start.AddDays(pregnancyDays) : record.end);
 }
 
 QList<int> TfrmSickLeaveLvEdit::BoldDays(DateTime from, int month) const

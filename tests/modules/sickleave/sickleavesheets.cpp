@@ -254,6 +254,38 @@ private slots:
         }
     }
 
+    void aProposedEndFollowsTheReasonAndTheStart()
+    {
+        CaseBooks desk;
+        StartSeries(desk);
+        desk.Show(515);
+        Editor &editor = *desk.Open<Editor>(newSheet);
+        const QString today = TextOf(editor, "DateEndDate");
+        QVERIFY(Trigger(editor, "RadioLapaB") && Trigger(editor, "RadioFirstSickLeave"));
+        struct Step {
+            const char *choice, *firstDay;
+            QString end;
+        };
+        for (const auto &[choice, firstDay, end] : {Step{"Radio11_Pregnancy", "2024-07-01", "2024-09-09"}, {"Radio9_Oupatient", "2024-07-01", "2024-07-01"},
+                                                    {"Radio11_Pregnancy", "2024-07-02", "2024-09-10"}, {"RadioLapaA", "2024-06-15", {}},
+                                                    {"Radio8_Other", "2024-06-15", today}, {"RadioLapaB", "2024-06-15", today},
+                                                    {"Radio11_Pregnancy", "2024-06-15", "2024-08-24"}}) {
+            QVERIFY(Trigger(editor, choice) && Type(editor, "DateFirstDay", firstDay));
+            if (!end.isEmpty())
+                QCOMPARE(TextOf(editor, "DateEndDate"), end);
+        }
+        Answers answers{mrYes, mrYes};
+        QVERIFY(Trigger(editor, "cbPrint") && editor.Save());
+        QCOMPARE(Newest(desk).PeriodText(), "2024-06-15 - 2024-08-24");
+
+        // What goes on after the 70 days has no further 70.
+        Editor &extension = *desk.Open<Editor>(OpenFrameText(miSickLeaveLv, mcNew, vsNew, Newest(desk).id, "Extend"));
+        for (const char *const choice : {"Radio11_Pregnancy", "Radio10_Inpatient", "Radio11_Pregnancy"}) {
+            QVERIFY(Trigger(extension, choice));
+            QCOMPARE(TextOf(extension, "DateStartDate") + TextOf(extension, "DateEndDate"), "2024-08-252024-08-25");
+        }
+    }
+
     void aPassingLimitTakesNoDays()
     {
         CaseBooks desk;
@@ -327,7 +359,7 @@ private slots:
         QVERIFY(Type(editor, "cxMemoForward", "VDEĀK"));
         QCOMPARE(TextOf(editor, "DateEndDate"), "2024-05-10");
         Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes};
-        QVERIFY(Trigger(editor, "Radio12_Delivery") && Trigger(editor, "btnSave"));
+        QVERIFY(Type(editor, "DateEndDate", "2024-05-10") && Trigger(editor, "Radio12_Delivery") && Trigger(editor, "btnSave"));
         const DataRowID id = Newest(desk).id;
         QVERIFY2(printer.words.contains("2024 g. desmitajam maijam") && printer.words.contains("2024 g. vienpadsmita maija")
                  && printer.words.contains("Referral VDEĀK"), qPrintable(printer.words));
