@@ -322,7 +322,7 @@ bool TfrmPrescEdit::SendStored()
     for (const Line *const line : Lines())
         try {
             const QueuedSending sending{line->Listed.id, line->Listed.version, 0, false};
-            haveLeft &= line->IsExternal() || Module().ProcessDataRow(line->Listed.id);
+            haveLeft &= line->IsExternal() || !GetSent(line->Listed.id).waitsFor || Module().ProcessDataRow(line->Listed.id);
         } catch (...) {
             fault = fault ? fault : std::current_exception();
         }

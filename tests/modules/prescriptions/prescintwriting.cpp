@@ -602,7 +602,7 @@ private slots:
         }
     }
 
-    // A colleague sends the second one from the list while the sender reads about the first.
+    // A colleague corrects and sends the second one while the sender reads about the first. That is no fault to be told of.
     void ofSeveralNoneLeavesTwice()
     {
         Desk desk;
@@ -612,13 +612,17 @@ private slots:
         QStringList told;
         const Answerer before = SetAnswerer([&](const Question &question) {
             told << question.text;
-            if (told.size() == 1)
-                desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(desk.Written().at(1).id);
+            if (told.size() == 1) {
+                const DataRowID second = desk.Written().at(1).id;
+                for (const char *const column : {"DataRow SET LastVersion", "DataRowVersion SET Version", "Presc SET Version"})
+                    desk.clinic.Run(QString("UPDATE %1 = 2 WHERE DataRowID = ?").arg(column), {second});
+                desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(second);
+            }
             return mrOk;
         });
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
         QVERIFY(Trigger(*editor, "btnSave"));
-        QVERIFY2(desk.Sent() == 2 && told.size() == 3, qPrintable(told.join('|')));
+        QVERIFY2(desk.Sent() == 2 && told.size() == 2, qPrintable(told.join('|')));
     }
 
     // They wait for him, and nothing was called back.
