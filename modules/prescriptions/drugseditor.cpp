@@ -169,8 +169,8 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
             break;
         case loFormLine: {              // what is typed here the list takes over, as long as the drug is taken
             const bool takesOver = goesOn && (taken->IsSameDrug(told) || !told.IsSameDrug(opened))
-                                   && (taken->Says(told.dosage) || !IsSameDose(told.Taken(), opened.Taken()));
-            isFormer = (place == Leaves || isCorrected) && opened.id && !takesOver && !(taken && taken->Says(told));
+                                   && (IsSameDose(taken->Taken(), told.Taken()) || !IsSameDose(told.Taken(), opened.Taken()));
+            isFormer = (place == Leaves || isCorrected) && opened.id && !takesOver && !(taken && taken->IsTakenLike(told));
             isNotTold = isCorrected;
             break;
         }

@@ -1,6 +1,5 @@
 #include "modules/prescriptions/formeditor.h"
 #include "controls/lists/treelist.h"
-#include "core/facade/errors.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dose.h"
 
@@ -101,8 +100,9 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const std::optional<PrescEntry> last = isLine && !taken ? TakenOf(stored.entry.id) : taken;         // an end that has passed is no reason to ask
         const bool isSaidNow = last && last->dosage.simplified() == stored.drug.dosage.simplified();       // then the tick alone may have been put right
         stored.whenNecessary = isSaidNow ? last->whenNecessary
-                                         : WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
-        const bool isFormer = last ? !last->Says(stored.drug) || last->whenNecessary != stored.whenNecessary : isLine && stored.line.entry;
+                                         : Module().WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
+        const bool isFormer = last ? !last->IsSameDrug(stored.drug) || !IsSameDose(last->Taken(), {stored.drug.dosage, {}, stored.whenNecessary})
+                                   : isLine && stored.line.entry;
         if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
                                                                           + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
             continue;
@@ -126,23 +126,6 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     return true;
 }
 
-// A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.
-bool FormEditor::WasTakenWhenNecessary(DataRowID id, const QString &dosage) const
-{
-    try {
-        for (int version = -1; id && version; ) {
-            const auto entry = KnownOfRow<PrescEntry>(Module().GetRow(id, version));
-            if (entry.Says(dosage))
-                return entry.whenNecessary;
-            version = entry.version - 1;
-        }
-    } catch (const FacadeError &error) {
-        if (error.Number() != erNoReadAccess)           // another unit keeps it private
-            throw;
-    }
-    return IsOnlyWhenNeeded(dosage);
-}
-
 // The drug may have been prescribed anew since, and goes on in an entry of its own.
 std::optional<PrescEntry> FormEditor::TakenInstead(DataRowID former, const PrescDrug &written) const
 {
@@ -151,7 +134,7 @@ std::optional<PrescEntry> FormEditor::TakenInstead(DataRowID former, const Presc
         return taken;
     taken.reset();
     for (const PrescEntry &entry : KnownOfRows<PrescEntry>(Module().GetRows()))
-        if (!entry.IsStopped() && Module().IsCurrent(entry) && entry.IsSameDrug(written) && (!taken || entry.Says(written)))
+        if (!entry.IsStopped() && Module().IsCurrent(entry) && entry.IsSameDrug(written) && (!taken || entry.Says(written.dosage)))
             taken = entry;
     return taken;
 }

@@ -49,7 +49,6 @@ private:
     bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
     std::optional<PrescEntry> TakenInstead(DataRowID former, const PrescDrug &written) const;      // of what is copied
-    bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage) const;
     void SayDrugNotFound(const QString &name);
 
     QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }

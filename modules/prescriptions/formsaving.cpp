@@ -122,7 +122,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
     const std::optional<PrescEntry> entry = Module().Entry(line.Listed.id);
     if (!entry || entry->IsStopped()) {         // a form that is corrected to the dosage that is taken now belongs to that
         const std::optional<PrescEntry> taken = TakenOf(line.Listed.id);
-        return {{}, taken && taken->Says(told) ? taken->id : line.Listed.id};
+        return {{}, taken && taken->IsTakenLike(told) ? taken->id : line.Listed.id};
     }
     // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
     const bool beginsEarlier = isRenewal && entry->startDate > GetParty()->GetDate().ToQDate() && written.Date("StartDate").ToQDate() < entry->startDate;

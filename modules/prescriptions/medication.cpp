@@ -11,6 +11,13 @@ bool PrescDrug::IsSameDrug(const PrescDrug &other) const
     return told(*this) == told(other);
 }
 
+// Older entries have the tick alone, and their forms the words or not.
+bool PrescEntry::Says(const QString &written) const
+{
+    const QString said = written.simplified(), own = dosage.simplified();
+    return said == own || said == TellWhenNecessary(own, whenNecessary);
+}
+
 void WritePrintedState(Recordset &printed, const PrescEntry &drug)
 {
     const auto nameOf = [](UserDataID id) {

@@ -34,8 +34,7 @@ struct PrescEntry : DataRow, PrescDrug {
     UserDataID doseChangedBy;
 
     Dose Taken() const { return {dosage, shortDosage, whenNecessary}; }
-    bool Says(const QString &written) const { return IsSameDose(Taken(), {written, {}, whenNecessary}); }      // a form has no tick
-    bool Says(const PrescDrug &written) const { return IsSameDrug(written) && Says(written.dosage); }
+    bool Says(const QString &written) const;            // as a form does, which has no tick
     bool IsTakenLike(const PrescEntry &other) const { return IsSameDrug(other) && IsSameDose(Taken(), other.Taken()); }
     bool IsOver() const { return deleted || IsDiscontinued() || doseChangedRow; }             // else the drug is taken, maybe in a dosage that is not shown
     bool IsStopped() const { return IsOver() || !doseChangedDate.IsEmpty(); }       // nobody goes on with it as it is

@@ -2,6 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/clinicforms.h"
+#include "core/facade/errors.h"
 #include "frames/outputs.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dose.h"
@@ -57,10 +58,28 @@ std::optional<PrescEntry> MedicationModule::Entry(DataRowID id)
     return found == entries.end() ? std::nullopt : std::optional(*found);
 }
 
+// A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.
+bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage)
+{
+    try {
+        for (int version = -1; id && version; ) {
+            const auto entry = KnownOfRow<PrescEntry>(GetRow(id, version));
+            if (entry.Says(dosage))
+                return entry.whenNecessary;
+            version = entry.version - 1;
+        }
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNoReadAccess)           // another unit keeps it private
+            throw;
+    }
+    return IsOnlyWhenNeeded(dosage);
+}
+
 bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 {
     const Recordset sent = GetSentDrug(drug.id);
-    return !sent.IsNull("Dosage") && drug.Says(sent.Text("Dosage")) && drug.IsCurrent();
+    const QString told = sent.Text("Dosage");
+    return !sent.IsNull("Dosage") && drug.IsCurrent() && IsSameDose(drug.Taken(), {told, {}, WasTakenWhenNecessary(drug.id, told)});
 }
 
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)

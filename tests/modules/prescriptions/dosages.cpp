@@ -169,6 +169,63 @@ private slots:
         QVERIFY2(answers.texts.join('|').contains("then ends:\r\nWarprov 2,5 mg, 1 tablett morgon when necessary"), qPrintable(answers.texts.join('|')));
     }
 
+    void aDailyDosageOnAFormIsNotTheOneTakenWhenNecessary_data()
+    {
+        QTest::addColumn<bool>("isChanged");        // on the list, by "Change dosage"; else corrected there
+        QTest::addColumn<QString>("taken");         // since then, with the tick
+        QTest::addColumn<QString>("output");        // of the form; none: it is copied
+        QTest::addColumn<QString>("typed");         // on the form, without the tick
+        QTest::addColumn<bool>("isAsked");          // whether the former dosage is meant
+        const QString daily = "1 tablett morgon", needed = "1 tablett morgon when necessary";
+        QTest::newRow("stays here") << false << needed << "N" << daily << false;
+        QTest::newRow("given out again") << true << needed << "T" << daily << true;
+        QTest::newRow("given out again, corrected on the list") << false << needed << "T" << daily << true;
+        QTest::newRow("typed in the other tick") << true << "1 tablett 3 ggr when necessary" << "N" << "1 tablett 3 ggr" << true;
+        QTest::newRow("typed alike in the other tick") << true << "1 tablett vid behov" << "N" << "1 tablett vid behov" << true;
+        QTest::newRow("copied") << false << needed << "" << daily << true;
+    }
+    void aDailyDosageOnAFormIsNotTheOneTakenWhenNecessary()
+    {
+        QFETCH(const bool, isChanged);
+        QFETCH(const QString, taken);
+        QFETCH(const QString, output);
+        QFETCH(const QString, typed);
+        QFETCH(const bool, isAsked);
+        Prescriber desk;
+        desk.Show(516);
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ?, AddressID = 7", {output.isEmpty() ? "N" : output});
+        const Answers onList{mrYes};
+        QWidget &now = isChanged ? *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1101:DoseCh") : *desk.Edit(1101);
+        QWidget &page = isChanged ? now : PageInFront(now);
+        QVERIFY(Trigger(page, "cbNecessary") && Type(page, "memDosage", taken) && Trigger(now, "btnSign"));
+
+        const Answers answers{mrYes, mrYes};
+        QWidget &form = output.isEmpty() ? *desk.Copy({{DataRowID(1104), 1, "F"}}) : *desk.Edit(1104);
+        FocusLine(form, 0);
+        const bool isTicked = PageInFront(form).findChild<QCheckBox *>("cbNecessary")->isChecked();
+        if (!output.isEmpty())
+            QVERIFY(TypeInLine(form, "memDosage", typed) && TypeInLine(form, "memComment", "x") && Trigger(form, "btnSave"));
+        const QString asked = answers.texts.join('|');
+        QVERIFY2(asked.contains("is not on the medication list as a current drug") == isAsked, qPrintable(asked));
+        QVERIFY(!isTicked);
+        QCOMPARE(TextOf(form, "memDosage"), typed);
+        QCOMPARE(desk.Form(1104)[1].Text("Dosage").trimmed(), typed);
+        QVERIFY(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Dosage").contains(taken));
+    }
+
+    void anOlderFormWithoutTheWordsHasTheDosageOfTheList()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const Answers answers{mrYes};
+        for (const auto &[field, typed, questions] : {std::tuple("memComment", "x", 0), {"edtDosage", "2x2", 1}}) {        // the first adds the words to the list
+            QWidget &entry = *desk.Edit(1102);
+            QVERIFY(TypeInLine(entry, field, typed) && Trigger(entry, "btnSave"));
+            QCOMPARE(answers.texts.size(), questions);
+        }
+        QVERIFY(answers.texts[0].contains("prescription for the pharmacy has the former one:\r\nDolprov"));
+    }
+
     void onlyTheUserChangesTheTick()
     {
         for (const bool isRenewal : {true, false})
