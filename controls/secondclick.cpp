@@ -78,8 +78,11 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
             hasClosedBefore_ = HasClosed(object);
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         return isKeyDropped_ && !object->isWindowType();
+    case QEvent::Shortcut:              // a button or command takes the letter, and not what has the focus
+        if (auto *const page = qobject_cast<QWidget *>(object->parent()); page && !isKeyDropped_ && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
+            typedIn_ = page;
+        [[fallthrough]];
     case QEvent::KeyPress:
-    case QEvent::Shortcut:
         return object->isWindowType() ? HasClosed(object) && (!hasClosedBefore_ || PassOnFromMenu(object, event)) : isKeyDropped_;
     default:
         return false;

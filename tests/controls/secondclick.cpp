@@ -153,6 +153,7 @@ private slots:
         QTest::addColumn<Keys>("keys");                 // with Alt, each so many ms after the last; below 0: while "Sign" was at work
         QTest::addColumn<QString>("done");
         QTest::newRow("he doubts that it was heard") << "closes" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
+        QTest::newRow("from a list beside the page") << "closes beside" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
         QTest::newRow("time and again") << "closes" << 0 << Keys{{0, "s"}, {200, "s"}, {200, "s"}, {200, "s"}, {200, "s"}} << "S";
         QTest::newRow("while it was at work") << "closes" << 900 << Keys{{0, "s"}, {-200, "s"}} << "S";
         QTest::newRow("after a glance") << "closes" << 0 << Keys{{0, "s"}, {800, "s"}} << "Ss";
@@ -167,6 +168,7 @@ private slots:
         QFETCH(Keys, keys);
         QFETCH(QString, done);
         const SecondClickGuard guard;
+        QWidget window;
         QStackedWidget pages;
         QString pressed;
         for (const bool isBehind : {false, true}) {
@@ -179,7 +181,7 @@ private slots:
                 connect(button, &QPushButton::clicked, &pages, [&, isBehind, name] {
                     pressed += isBehind ? name[1].toLower() : name[1];
                     QThread::msleep(slow);
-                    if (then == "closes")
+                    if (then.startsWith("closes"))
                         pages.setCurrentIndex(1);
                     if (then == "goes on")
                         SecondClickGuard::CommandDone();
@@ -187,10 +189,13 @@ private slots:
             }
             pages.addWidget(page);
         }
-        pages.show();
-        pages.activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(&pages));
-        pages.currentWidget()->findChild<QLineEdit *>()->setFocus();
+        window.setLayout(new QVBoxLayout);
+        window.layout()->addWidget(new QLineEdit);
+        window.layout()->addWidget(&pages);
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        (then.endsWith("beside") ? &window : pages.currentWidget())->findChild<QLineEdit *>()->setFocus();
         QElapsedTimer clock;
         clock.start();
         for (const auto &[pause, text] : keys) {
@@ -200,7 +205,7 @@ private slots:
                 qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, key, Qt::AltModifier, letter);
                 QKeyEvent released(QEvent::KeyRelease, key, Qt::AltModifier);
                 released.setTimestamp(time + 20);
-                QCoreApplication::sendEvent(pages.windowHandle(), &released);
+                QCoreApplication::sendEvent(window.windowHandle(), &released);
             }
             QTest::qWait(150);         // a button pressed by its letter is seen to go down
         }
