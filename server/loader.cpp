@@ -339,7 +339,7 @@ private:
                 || Compare(rules_, named, here, OtherCandidates(store_, named, here)) != Likeness::Same)
                 throw Error(QString("The PatientID %1 is that of %2, and not of %3. Give this patient another one; an identity is changed in the client")
                                 .arg(QString::number(id), NameAndNumbers(here), NameAndNumbers(named)));
-            static const QRegularExpression whole("\\p{L}.*,.*\\p{L}");         // a column that is empty or only filled up may have been joined to it
+            static const QRegularExpression whole("\\p{L}.*,.*\\p{L}{2}");      // the column of given names may be empty, filled up or hold initials
             if (here.name.contains(whole) && !row.value("Name").toString().contains(whole))
                 row.remove("Name");
             row.remove("CodeNumber");

@@ -75,7 +75,7 @@ private slots:
         QCOMPARE(arla.Text("CodeNumberType") + arla.Text("PhoneNumber"), "B22");
         QVERIFY(patients->GetPatient(ticket, PatientID(19999)).Bool("DoubleReg"));
         // Nobody's name, such as two empty columns that were joined, and one with an empty column; then a marriage and a divorce
-        for (const auto &[name, kept] : {std::pair{", ", "Å, Åsa"}, {"-", "Å, Åsa"}, {"?", "Å, Åsa"}, {"Å,          ", "Å, Åsa"}, {"Å, ----", "Å, Åsa"},
+        for (const auto &[name, kept] : {std::pair{", ", "Å, Åsa"}, {"-", "Å, Åsa"}, {"?", "Å, Åsa"}, {"Å,          ", "Å, Åsa"}, {"Å, ----", "Å, Åsa"}, {"Å, Å. M.", "Å, Åsa"},
                                          {"Åsa", "Å, Åsa"}, {"Å-Ö, Åsa Mia", "Å-Ö, Åsa Mia"}, {"Ö, Åsa Mia", "Ö, Åsa Mia"}}) {
             LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {"Patient": [{"PatientID": 20000, "CodeNumber": "19900102-T014", "Name": "%1"}]}})").arg(name)))});
             QCOMPARE(patients->GetPatient(ticket, PatientID(20000)).Text("Name"), kept);
