@@ -322,7 +322,13 @@ bool TfrmPrescEdit::SendStored()
     for (const Line *const line : Lines())
         try {
             const QueuedSending sending{line->Listed.id, line->Listed.version, 0, false};
-            haveLeft &= line->IsExternal() || !GetSent(line->Listed.id).waitsFor || Module().ProcessDataRow(line->Listed.id);
+            const bool hasLeft = GetSent(line->Listed.id).state != Sent::never;         // by a colleague, while the user was reading
+            haveLeft &= line->IsExternal() || hasLeft || Module().ProcessDataRow(line->Listed.id);
+        } catch (const FacadeError &error) {
+            if (error.Number() == erModifyNotLastVersion)       // it was stored, and waits as the colleague has corrected it
+                haveLeft = false;
+            else
+                fault = fault ? fault : std::current_exception();
         } catch (...) {
             fault = fault ? fault : std::current_exception();
         }

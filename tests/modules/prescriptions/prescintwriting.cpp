@@ -602,28 +602,36 @@ private slots:
         }
     }
 
-    // A colleague corrects and sends the second one while the sender reads about the first. That is no fault to be told of.
+    // A colleague deals with the second one while the sender reads about the first.
     void ofSeveralNoneLeavesTwice()
     {
-        Desk desk;
-        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
-        QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend"));
-        TZVCommunicationSettings{.confOutBox = true}.Save();
-        QStringList told;
-        const Answerer before = SetAnswerer([&](const Question &question) {
-            told << question.text;
-            if (told.size() == 1) {
+        for (const auto &[corrects, sends, last] : {std::tuple(true, true, ""), {true, false, "What has not been sent waits on the \"To send\" list."},
+                                                    {false, false, "Datarow removed from to send list"}}) {
+            Desk desk;
+            auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+            QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend"));
+            TZVCommunicationSettings{.confOutBox = true}.Save();
+            QStringList told;
+            const Answerer before = SetAnswerer([&](const Question &question) {
+                told << question.text;
+                if (told.size() > 1)
+                    return mrOk;
                 const DataRowID second = desk.Written().at(1).id;
                 for (const char *const column : {"DataRow SET LastVersion", "DataRowVersion SET Version", "Presc SET Version"})
-                    desk.clinic.Run(QString("UPDATE %1 = 2 WHERE DataRowID = ?").arg(column), {second});
-                desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(second);
-            }
-            return mrOk;
-        });
-        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
-        QVERIFY(Trigger(*editor, "btnSave"));
-        QVERIFY2(desk.Sent() == 2 && told.size() == 2, qPrintable(told.join('|')));
+                    if (corrects)
+                        desk.clinic.Run(QString("UPDATE %1 = 2 WHERE DataRowID = ?").arg(column), {second});
+                if (sends)
+                    desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(second);
+                if (!corrects)
+                    desk.clinic.Run("DELETE FROM ToSend WHERE DataRowID = ?", {second});
+                return mrOk;
+            });
+            const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+            QVERIFY(Trigger(*editor, "btnSave"));
+            QVERIFY2(desk.Sent() == 1 + sends && told.size() == 2 && (sends || told[1] == last), qPrintable(told.join('|')));
+        }
     }
+
 
     // They wait for him, and nothing was called back.
     void whoRenewsSeveralForTheDoctorIsNotToldThatTheFormerDoNotLeave()
