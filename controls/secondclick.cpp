@@ -79,7 +79,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         return isKeyDropped_ && !object->isWindowType();
     case QEvent::Shortcut:              // a button or command takes the letter, and not what has the focus
-        if (auto *const page = qobject_cast<QWidget *>(object->parent()); page && !isKeyDropped_ && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
+        if (auto *const page = qobject_cast<QWidget *>(object->parent()); page && !page->isWindow() && !isKeyDropped_ && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
             typedIn_ = page;
         [[fallthrough]];
     case QEvent::KeyPress:

@@ -144,6 +144,18 @@ private slots:
         QCoreApplication::sendEvent(pages.windowHandle(), &released);
         press(false, 7);
         QCOMPARE(removed.size(), 1);
+
+        auto *const next = new QAction(&pages);         // a command of the window, which stays
+        next->setShortcut(Qt::ALT | Qt::Key_N);
+        pages.addAction(next);
+        connect(next, &QAction::triggered, &pages, [&] {
+            pages.setCurrentIndex(1 - pages.currentIndex());
+            pages.currentWidget()->findChild<QPushButton *>()->setFocus();
+        });
+        QSignalSpy turned(next, &QAction::triggered);
+        for (const bool repeats : {false, true, true})
+            qt_sendShortcutOverrideEvent(QApplication::focusWidget(), 20'000, Qt::Key_N, Qt::AltModifier, "n", repeats);
+        QCOMPARE(turned.size(), 1);
     }
 
     void aLetterPressedAgainDoesNotActInTheNextPage_data()
