@@ -16,6 +16,15 @@
 #include "tests/support/run/run.h"
 
 namespace {
+// May send to a pharmacy, and is not asked for the password.
+struct SendingPrescriber : Prescriber {
+    SendingPrescriber()
+    {
+        clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+        Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+    }
+};
+
 Amount Cost(QWidget &form) { return ReadAmount(form.findChild<QLineEdit *>("cxCurrencyAmount")->text()).value(); }
 
 QString Mark(QWidget &form, const char *name)
@@ -621,9 +630,7 @@ private slots:
 
     void isSentAndSentAgain()
     {
-        Prescriber desk;
-        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        SendingPrescriber desk;
         const auto sendTo = [](const QString &location) {
             AnswerDialog([=](QWidget &dialog) {
                 if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Type(dialog, "edtDeliveryLoc", location) || !Trigger(dialog, "btnOK"))
@@ -680,9 +687,7 @@ private slots:
     // What else stands on it is still to reach the pharmacy.
     void aFormLosesAStoppedDrugBeforeItLeaves()
     {
-        Prescriber desk;
-        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        SendingPrescriber desk;
         const auto send = [] {
             AnswerDialog([](QWidget &dialog) {
                 if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
@@ -728,10 +733,8 @@ private slots:
     void aRefusedFormDoesNotSendADrugAgainThatWasSentInAnother()
     {
         for (const auto &[hasOther, isFetched] : {std::pair(false, true), {true, true}, {true, false}}) {
-            Prescriber desk;
+            SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
-            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
             QVERIFY(!hasOther || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
@@ -768,10 +771,8 @@ private slots:
     void whoRenewsOneDrugOfAWaitingFormHearsThatTheOtherIsStillToBeSent()
     {
         for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}}) {
-            Prescriber desk;
+            SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
-            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
             const DataRowID both(desk.Newest("PrescSVForm"));
@@ -790,10 +791,8 @@ private slots:
     void whoRenewsADrugInAnotherDosageHearsThatThePharmacyHasTheFormer()
     {
         for (const bool hasOther : {false, true}) {
-            Prescriber desk;
+            SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
-            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
             QVERIFY(!hasOther || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
@@ -818,10 +817,8 @@ private slots:
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
     void aFormThatThePharmacyHasIsNotToSendWhenADrugIsChanged()
     {
-        Prescriber desk;
+        SendingPrescriber desk;
         const MessageFolders folders(desk.clinic);
-        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
         const DataRowID id(desk.Newest("PrescSVForm"));
@@ -845,10 +842,8 @@ private slots:
         const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, the new one "
                              "waits on the \"To send\" list.";
         for (const auto &[dosage, isChangedAgain] : {std::pair("1x3", false), {"1x3", true}, {"1x1", false}}) {
-            Prescriber desk;
+            SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
-            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && folders.Waiting() == 1 && folders.SetSilent(true));
             const DataRowID drug(desk.Newest("PrescSV"));
@@ -873,10 +868,8 @@ private slots:
     void whoStopsARenewedDrugHearsThatThePharmacyHasTheFormerPrescription()
     {
         for (const bool isSilent : {false, true}) {
-            Prescriber desk;
+            SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
-            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-            desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
             const DataRowID drug(desk.Newest("PrescSV"));
@@ -894,9 +887,7 @@ private slots:
     // Nobody would notice that it does not leave.
     void whoCorrectsAWaitingFormAndDoesNotSendItHearsWhereItWaits()
     {
-        Prescriber desk;
-        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        SendingPrescriber desk;
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
         const auto choosePharmacy = [] {
@@ -938,9 +929,7 @@ private slots:
 
     void staysWithItsPatientWhenAnotherCasebookComesToTheFront()
     {
-        Prescriber desk;
-        desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        desk.Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
+        SendingPrescriber desk;
         TZVFramesetContainer &other = desk.Show(desk.clinic.Value("SELECT PatientID FROM Patient WHERE CodeNumber = '19940107T066'").toInt());
         desk.Show(516);
         QWidget &form = *desk.New("e-Prescription");
