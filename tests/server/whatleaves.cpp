@@ -163,7 +163,8 @@ struct Account {
             return std::ranges::any_of(as, [&](int other) { return entries[entry].drug == entries[other].drug; });
         });
     }
-    // What the letter has still to tell: drugs, in the dosage that they have now. What a pharmacy has of it no other letter corrects.
+    // What the letter has still to tell: drugs, in the dosage that they have now. What a pharmacy has of it no other letter corrects, unless that tells
+    // another dosage: then the letter has nothing to say of the drug any more.
     QList<int> Open(const Letter &letter) const
     {
         const bool isThere = std::ranges::any_of(arrived, [&](const Arrival &each) {
@@ -171,7 +172,9 @@ struct Account {
         });
         QList<int> open;
         for (const int line : letter.lines)
-            if (const QList<int> dosages = Dosages(line); !IsTold(dosages, letter.after, letter, isThere))
+            if (const QList<int> dosages = Dosages(line); std::ranges::none_of(dosages, [&](int dosage) {
+                    return IsTold({dosage}, letter.after, letter, isThere && dosage == line);
+                }))
                 for (const int taken : Taken(dosages))
                     if (!open.contains(taken))
                         open << taken;

@@ -197,11 +197,12 @@ QString PresentDosage(const char *table, const QString &entry)
 
 QString WhatIsToTell(const QString &record)
 {
-    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 1 AS IsTaken, '' AS Name FROM DataRow f WHERE f.DataRowID = %1 AND f.Deleted = 0 "
-                             "AND f.RecordClass NOT IN (%2, %3, %4)").arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
+    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 1 AS IsWritten, 1 AS IsTaken, '' AS Name FROM DataRow f WHERE f.DataRowID = %1 "
+                             "AND f.Deleted = 0 AND f.RecordClass NOT IN (%2, %3, %4)").arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
     for (const MedicationList &list : lists)
-        told << QString("SELECT COALESCE(d.OriginDataRowID, -f.DataRowID), COALESCE(d.DataRowID, -f.DataRowID), CASE WHEN d.DataRowID IS NULL OR (%1 AND NOT %2) "
-                        "THEN 1 ELSE 0 END, COALESCE(o.Name, l.Name) FROM DataRow f JOIN %3 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion LEFT JOIN %4 o "
+        told << QString("SELECT COALESCE(d.OriginDataRowID, -f.DataRowID), COALESCE(d.DataRowID, -f.DataRowID), CASE WHEN d.DataRowID = l.%5 THEN 1 ELSE 0 END, "
+                        "CASE WHEN d.DataRowID IS NULL OR (%1 AND NOT %2) THEN 1 ELSE 0 END, COALESCE(o.Name, l.Name) FROM DataRow f "
+                        "JOIN %3 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion LEFT JOIN %4 o "
                         "ON o.DataRowID = l.%5 AND o.Version = 1 LEFT JOIN %4 d ON d.OriginDataRowID = o.OriginDataRowID AND d.Version = 1 "
                         "LEFT JOIN DataRow e ON e.DataRowID = d.DataRowID WHERE f.DataRowID = %6 AND f.Deleted = 0")
                     .arg(list.lines ? "1 = 1" : "d.DataRowID = f.DataRowID", IsOver(list.entries), list.lines ? list.lines : list.entries, list.entries,
