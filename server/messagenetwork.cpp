@@ -385,28 +385,33 @@ void Exchange(FolderThread &thread, const QSet<UnitID> &asked)
     for (; !waiting.Eof(); waiting.Next())
         units << waiting.Get<UnitID>("UnitID");
     thread.InFolder([&] { folders->Make(); });
+    QHash<UnitID, bool> answering;
     for (const UnitID unit : std::as_const(units)) {
         if (!folders->of.contains(unit))
             continue;
-        bool answers = false;
+        bool &answers = answering[unit];
         thread.InFolder([&] {
             answers = std::ranges::all_of(std::array{"/out", "/in"}, [&](const char *name) {
                 const QFileInfo found(folders->of[unit] + name);
                 return found.isDir() && found.isReadable() && found.isWritable();       // a share in trouble can become one that is only read
             });
         });
-        thread.NoteAnswer(unit, answers);
         if (!answers)
             folders->of.remove(unit);
     }
     QSet<int> open;                 // persons about whom something is still to be called back: nothing newer leaves before
     for (waiting.First(); !waiting.Eof(); waiting.Next()) {
-        Parcel parcel{waiting.Int("MsgOutID"), waiting.Text("FileID"), folders->of.value(waiting.Get<UnitID>("UnitID")), waiting.Bool("Canceled")};
+        const auto unit = waiting.Get<UnitID>("UnitID");
+        Parcel parcel{waiting.Int("MsgOutID"), waiting.Text("FileID"), folders->of.value(unit), waiting.Bool("Canceled")};
         const int person = waiting.Int("PersonID");
-        const bool isDone = !parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)) && FolderThread::Attempt([&] { parcel.Send(thread); });
+        bool isDone = false;
+        if (!parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)))
+            answering[unit] &= isDone = FolderThread::Attempt([&] { parcel.Send(thread); });        // its disk may be full
         if (parcel.isCanceled && !isDone && person)
             open << person;
     }
+    for (auto unit = answering.cbegin(); unit != answering.cend(); ++unit)
+        thread.NoteAnswer(unit.key(), unit.value());
     for (const UnitID unit : asked)
         if (const QString folder = folders->of.value(unit); !folder.isEmpty()) {
             FolderThread::Attempt([&] { RemoveLeftovers(thread, folder); });

@@ -182,8 +182,8 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     const QString record = "(SELECT r.DataRowID, r.OwnerID, " + SentElsewhere() + " AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND "
                            + DataRows(call).Visible({}, values) + ')';
     // A former message that tells the same is still to be called back.
-    const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut c WHERE c.AckRecv IS NULL AND (c.Canceled = 0 "
-                              "OR c.FileID IS NOT NULL) AND c.Canceled = 1 AND c.AppAckError = 0 AND c.MsgOutID < m.MsgOutID AND " + TakesPlace("r.DataRowID") + ')';
+    const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut c WHERE c.AckRecv IS NULL AND c.Canceled = 1 "
+                              "AND c.FileID IS NOT NULL AND c.AppAckError = 0 AND c.MsgOutID < m.MsgOutID AND " + TakesPlace("r.DataRowID") + ')';
     // What the receiver has refused is with nobody.
     Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
                                      "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "

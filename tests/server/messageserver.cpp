@@ -165,6 +165,16 @@ private slots:
         QCOMPARE(office.Sent(id).Date("AckRecv"), Now());
         QVERIFY(office.Sent(later).IsNull("AckRecv"));
         QCOMPARE(office.network.Waiting(), 1);
+
+        // It can be read, but takes nothing, as on a full disk.
+        const QString back = '.' + office.File(later).replace("xml", QString::number(later) + ".back");
+        QVERIFY(office.network.Out().mkpath(back + "/full"));
+        office.messages->CancelOutMessage(office.anna, later);
+        QCOMPARE(office.messages->GetFolderSilence(office.anna), Now());
+        QVERIFY(QDir(office.network.Out().filePath(back)).removeRecursively());
+        office.Today();
+        QVERIFY(office.messages->GetFolderSilence(office.anna).IsEmpty());
+        QCOMPARE(office.network.Waiting(), 0);
     }
 
     // Wherever a desk stops, and whatever another one does meanwhile
