@@ -222,7 +222,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
-        throw ServerError(erModifyNotLastVersion);      // it stays on the list
+        return known >= 0 ? 0 : throw ServerError(erModifyNotLastVersion);      // it stays on the list
     if (!former.isEmpty())
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another strength or dosage now. "
                                                                   "The prescription is not sent.").arg(former)

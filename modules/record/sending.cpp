@@ -19,19 +19,20 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
 {
     const Ticket &ticket = FrameData()->ticket;
     const auto row = record.Get<DataRowID>("DataRowID");
-    const int version = record.Int("Version");
     const auto settings = TZVCommunicationSettings::Load();
     const QueuedSending *const queued = QueuedSending::current && QueuedSending::current->row == row ? QueuedSending::current : nullptr;
-    if (queued && queued->version != version)
-        throw ServerError(erModifyNotLastVersion);
+    const int version = queued ? queued->version : record.Int("Version");
     try {
         if (!msgOut.SendVersion(ticket, row, version, messageXml, address, record.Get<UnitID>("UnitID"), record.Get<PatientID>("PatientID"),
                                 record.Get<UserDataID>("OwnedBy"), person, queued ? queued->known : -1)) {
             const Sent sent = GetSent(row, version);
             const QString has = sent.state == Sent::thisVersion
                                     ? QCoreApplication::translate("Sending", "The receiver has got this meanwhile, so it has not been sent again.")
+                                : sent.lastLeft > queued->known || (!sent.waitsFor && sent.IsToLeave())
+                                    ? QCoreApplication::translate("Sending", "The receiver has got another version meanwhile, so this one has not been sent.")
                                 : sent.waitsFor
-                                    ? QCoreApplication::translate("Sending", "The receiver has got the previous version meanwhile, so this one has not been sent.")
+                                    ? QCoreApplication::translate("Sending", "A colleague has changed this meanwhile, so it was not sent. "
+                                                                             "Read it before you send it.")
                                     : QCoreApplication::translate("Sending", "Datarow removed from to send list");
             MessageDlgDefault((has + "\r\n" + sent.WhoSends()).trimmed(), mtWarning, mbOK);
             return true;

@@ -184,7 +184,7 @@ private slots:
         };
         // What fails leaves it waiting.
         QCOMPARE(ErrorOf([&] { send(bo, 1); }), erMustBeSentByOwner);
-        QCOMPARE(ErrorOf([&] { send(anna, 2); }), erModifyNotLastVersion);
+        QCOMPARE(send(anna, 2), 0);                 // not the version that waits
         QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 12);
 
         int sent = -1;

@@ -623,7 +623,7 @@ private:
         if (hasLeft && desk_->drugs.form)
             throw Wrong{"A drug leaves twice"};
         if (!letter.message)
-            throw Wrong{"it no longer stood on the list"};
+            throw Error("it no longer stands on the list as it was");
         letter.state = Letter::Waits;
         letter.isToSend = false;
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);

@@ -1,6 +1,5 @@
 #include "modules/communication/messages/communication_tosend.h"
 #include "controls/layout.h"
-#include "core/facade/errors.h"
 #include "frames/outputs.h"
 #include "modules/communication/messages/communication_data.h"
 
@@ -95,16 +94,8 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     if (!module)
         return false;
     const QueuedSending sending{record.id, record.version, known_[record.id]};
-    try {
-        if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
-            return true;
-    } catch (const FacadeError &error) {
-        if (error.Number() != erModifyNotLastVersion)
-            throw;
-        MessageDlgDefault(tr("A colleague has changed this meanwhile, so it was not sent:\r\n%1\r\nRead it before you send it.")
-                              .arg(record.patientName + ", " + row.GetText(colDescription)), mtWarning, mbOK);
-        return false;
-    }
+    if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
+        return true;
     if (!GetSent(record.id).waitsFor)
         MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
     return false;

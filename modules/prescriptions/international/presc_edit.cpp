@@ -321,14 +321,9 @@ bool TfrmPrescEdit::SendStored()
     std::exception_ptr fault;           // the first is told
     for (const Line *const line : Lines())
         try {
+            FocusLine(int(lines_.indexOf(line)));       // what is told is about the drug that is seen
             const QueuedSending sending{line->Listed.id, line->Listed.version, 0, false};
-            const bool hasLeft = GetSent(line->Listed.id).state != Sent::never;         // by a colleague, while the user was reading
-            haveLeft &= line->IsExternal() || hasLeft || Module().ProcessDataRow(line->Listed.id);
-        } catch (const FacadeError &error) {
-            if (error.Number() == erModifyNotLastVersion)       // it was stored, and waits as the colleague has corrected it
-                haveLeft = false;
-            else
-                fault = fault ? fault : std::current_exception();
+            haveLeft &= line->IsExternal() || Module().ProcessDataRow(line->Listed.id);
         } catch (...) {
             fault = fault ? fault : std::current_exception();
         }

@@ -21,6 +21,8 @@
 
 namespace {
 const QDate today(2024, 6, 15);
+constexpr char changedMeanwhile[] = "A colleague has changed this meanwhile, so it was not sent. Read it before you send it.\r\n"
+                                    "What is still to be sent waits on the \"To send\" list of Anna Berg.";
 
 QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
 QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
@@ -605,33 +607,66 @@ private slots:
     // A colleague deals with the second one while the sender reads about the first.
     void ofSeveralNoneLeavesTwice()
     {
-        for (const auto &[corrects, sends, last] : {std::tuple(true, true, ""), {true, false, "What has not been sent waits on the \"To send\" list."},
-                                                    {false, false, "Datarow removed from to send list"}}) {
+        enum Deed { corrects, sends, fetches, removes, changesDosage };         // the pharmacy fetches
+        for (const auto &[deeds, left, answer] : {std::tuple(QList{corrects, sends}, 1, "The receiver has got another version meanwhile, so this one has not been sent."),
+                                                  {{corrects}, 0, changedMeanwhile},
+                                                  {{sends, corrects}, 0, changedMeanwhile},
+                                                  {{sends, fetches, corrects}, 1, "The receiver has got this meanwhile, so it has not been sent again."},
+                                                  {{removes}, 0, "Datarow removed from to send list"},
+                                                  {{changesDosage}, 0, "Kardprov has been discontinued or has another strength or dosage now. "
+                                                                       "The prescription is not sent."}}) {
             Desk desk;
+            const MessageFolders folders(desk.clinic);
             auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
             QVERIFY(PrescribeArticle(*editor, "Penprov") && PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend"));
             TZVCommunicationSettings{.confOutBox = true}.Save();
+            const auto act = [&](Deed deed, DataRowID second) {
+                Recordset drug = Ask(&IPresc::GetPrescription, second), next = Ask(&IPresc::NewPrescription);
+                for (Recordset *const row : {&drug, &next})
+                    row->Edit();
+                drug.Set("Dosage", "1 tablett varannan dag");
+                CopyFieldValues(next, drug, {"PatientID", "JournalTypeID", "UnitID", "OwnedBy", "DataDate", "Name", "Dosage", "AddressID"});
+                switch (deed) {
+                case corrects: Ask(&IPresc::SavePrescription, drug); break;
+                case sends: desk.active->FindModule(miPresc)->ProcessDataRow(second); break;
+                case fetches: folders.Fetch(); break;
+                case removes: std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, second, {}); break;
+                case changesDosage: Ask(&IPresc::ChangeDosage, next, second, 1); break;
+                }
+            };
             QStringList told;
             const Answerer before = SetAnswerer([&](const Question &question) {
-                told << question.text;
-                if (told.size() > 1)
-                    return mrOk;
-                const DataRowID second = desk.Written().at(1).id;
-                for (const char *const column : {"DataRow SET LastVersion", "DataRowVersion SET Version", "Presc SET Version"})
-                    if (corrects)
-                        desk.clinic.Run(QString("UPDATE %1 = 2 WHERE DataRowID = ?").arg(column), {second});
-                if (sends)
-                    desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(second);
-                if (!corrects)
-                    desk.clinic.Run("DELETE FROM ToSend WHERE DataRowID = ?", {second});
+                told << editor->findChild<TZVTreeList *>("TreeListDrugArt")->GetFocusedRow()->GetText(0) + ": " + question.text;
+                if (told.size() == 1) {
+                    folders.Fetch();
+                    for (const Deed deed : deeds)
+                        act(deed, desk.Written().at(1).id);
+                    told.resize(1);
+                }
                 return mrOk;
             });
             const auto restore = qScopeGuard([&] { SetAnswerer(before); });
             QVERIFY(Trigger(*editor, "btnSave"));
-            QVERIFY2(desk.Sent() == 1 + sends && told.size() == 2 && (sends || told[1] == last), qPrintable(told.join('|')));
+            QVERIFY2(told.size() == (deeds[0] == changesDosage ? 3 : 2) && told[0].startsWith("Penprov") && told[1].startsWith("Kardprov") && told[1].endsWith(answer),
+                     qPrintable(told.join('|')));
+            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKPrescriptionInt' AND Canceled = 0").toInt(), 1 + left);
         }
     }
 
+    // It was stored before, so nothing that the sender has typed is lost.
+    void whatAColleagueHasJustCorrectedWaitsAndIsNotSaidToBeUnsaved()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        desk.clinic.Run("CREATE TRIGGER colleague AFTER INSERT ON ToSend BEGIN UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = 1251; "
+                        "UPDATE DataRowVersion SET Version = 2 WHERE DataRowID = 1251; UPDATE Presc SET Version = 2 WHERE DataRowID = 1251; END");
+        const Answers answers;
+        const QPointer editor = desk.Open<TfrmPrescEdit>(Editor(1251));
+        QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList(changedMeanwhile));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QVERIFY(!editor && !desk.Sent());
+    }
 
     // They wait for him, and nothing was called back.
     void whoRenewsSeveralForTheDoctorIsNotToldThatTheFormerDoNotLeave()

@@ -916,7 +916,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = ? WHERE Canceled = 0", {Now()});
         choosePharmacy();
         QVERIFY(Type(third, "EditInfo", "Ring 10") && Trigger(third, "btnSave"));
-        QVERIFY2(later.texts.last().startsWith("The receiver has got the previous version meanwhile"), qPrintable(later.texts.join('|')));
+        QVERIFY2(later.texts.last().startsWith("The receiver has got another version meanwhile"), qPrintable(later.texts.join('|')));
         QVERIFY(GetSent(id).waitsFor && GetSent(id).hasLeft);
 
         // Who reads that and does not send it may be another than who finds it on the list.
