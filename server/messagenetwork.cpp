@@ -461,7 +461,7 @@ QString IsTold(const QString &it, const QString &after, const QString &record, c
 QString IsToSend()
 {
     return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its GROUP BY its.Drug HAVING MAX(its.IsTaken) = 1 AND MAX(CASE WHEN "
-           + IsTold("its.ID", "t.AfterMsgOutID", "t.DataRowID", "its.IsWritten = 1 AND " + IsThere("t.DataRowID", "t.AfterMsgOutID")) + " THEN 1 ELSE 0 END) = 0)";
+           + IsTold("its.ID", "t.AfterMsgOutID", "t.DataRowID", "its.IsNewer = 0 AND " + IsThere("t.DataRowID", "t.AfterMsgOutID")) + " THEN 1 ELSE 0 END) = 0)";
 }
 
 static void CallBackEach(Call &call, Recordset waiting, bool isToSend)

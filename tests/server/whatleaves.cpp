@@ -164,7 +164,7 @@ struct Account {
         });
     }
     // What the letter has still to tell: drugs, in the dosage that they have now. What a pharmacy has of it no other letter corrects, unless that tells
-    // another dosage: then the letter has nothing to say of the drug any more.
+    // a newer dosage: then the letter has nothing to say of the drug any more.
     QList<int> Open(const Letter &letter) const
     {
         const bool isThere = std::ranges::any_of(arrived, [&](const Arrival &each) {
@@ -173,7 +173,7 @@ struct Account {
         QList<int> open;
         for (const int line : letter.lines)
             if (const QList<int> dosages = Dosages(line); std::ranges::none_of(dosages, [&](int dosage) {
-                    return IsTold({dosage}, letter.after, letter, isThere && dosage == line);
+                    return IsTold({dosage}, letter.after, letter, isThere && (dosage <= line || entries[dosage].state == Entry::Deleted));
                 }))
                 for (const int taken : Taken(dosages))
                     if (!open.contains(taken))
@@ -484,7 +484,8 @@ private:
     {
         const Ticket &by = By();
         const Entry before = now_.entries[former];
-        const int entry = AddEntry({.drug = before.drug, .dose = before.dose + 1, .former = former});
+        const bool isTakenBack = before.former >= 0 && dice_.bounded(2);
+        const int entry = AddEntry({.drug = before.drug, .dose = isTakenBack ? now_.entries[before.former].dose : before.dose + 1, .former = former});
         steps << "change the dosage to " + Says({entry});
         Recordset row = desk_->drugs.entry(by, {});
         Begin(row);
@@ -583,7 +584,7 @@ private:
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
-        if (desk_->drugs.form && (letter.lines != lines || letter.written != Says(lines)))
+        if (desk_->drugs.form && letter.written != Says(lines))
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;

@@ -197,10 +197,10 @@ QString PresentDosage(const char *table, const QString &entry)
 
 QString WhatIsToTell(const QString &record)
 {
-    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 1 AS IsWritten, 1 AS IsTaken, '' AS Name FROM DataRow f WHERE f.DataRowID = %1 "
+    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 0 AS IsNewer, 1 AS IsTaken, '' AS Name FROM DataRow f WHERE f.DataRowID = %1 "
                              "AND f.Deleted = 0 AND f.RecordClass NOT IN (%2, %3, %4)").arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
     for (const MedicationList &list : lists)
-        told << QString("SELECT COALESCE(d.OriginDataRowID, -f.DataRowID), COALESCE(d.DataRowID, -f.DataRowID), CASE WHEN d.DataRowID = l.%5 THEN 1 ELSE 0 END, "
+        told << QString("SELECT COALESCE(d.OriginDataRowID, -f.DataRowID), COALESCE(d.DataRowID, -f.DataRowID), CASE WHEN d.DataRowID > l.%5 AND e.Deleted = 0 THEN 1 ELSE 0 END, "
                         "CASE WHEN d.DataRowID IS NULL OR (%1 AND NOT %2) THEN 1 ELSE 0 END, COALESCE(o.Name, l.Name) FROM DataRow f "
                         "JOIN %3 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion LEFT JOIN %4 o "
                         "ON o.DataRowID = l.%5 AND o.Version = 1 LEFT JOIN %4 d ON d.OriginDataRowID = o.OriginDataRowID AND d.Version = 1 "
@@ -225,10 +225,11 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
     QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
     for (const char *const field : {"Name", "Strength", "Dosage"})
         differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
-    const QString former = "SELECT now.Name FROM (%2) t JOIN DataRow e ON e.DataRowID = t.ID JOIN %1 now ON now.DataRowID = e.DataRowID "
-                           "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.Version = t.Version "
-                           "WHERE %3 OR ";
-    return store.Value(former.arg(entries, told, differs.join(" OR ")) + IsOver(entries), {row, version}).toString();
+    // A form may have been written from a dosage that was changed, and changed back since.
+    const QString former = "SELECT t.Name FROM (%2) t LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID "
+                           "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = t.ID AND was.Version = t.Version "
+                           "WHERE t.ID IS NOT NULL AND (e.DataRowID IS NULL OR %3 OR ";
+    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID") + IsOver(entries) + ')', {row, version}).toString();
 }
 
 QString ChildFields(const ChildTable &table)

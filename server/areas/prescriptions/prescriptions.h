@@ -33,8 +33,8 @@ struct MedicationList {
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 // A table of what the newest version of a record has to tell. A "Drug" is the OriginDataRowID in a medication list, below 0 one that is on no list, by its form;
-// it has a row for the "ID" of each of its dosages, "IsWritten" where the record tells this one, and "IsTaken" where it is the present one. "record" is the number
-// of the record in SQL.
+// it has a row for the "ID" of each of its dosages, "IsNewer" where the record tells a former one, and "IsTaken" where it is the present one. "record" is the
+// number of the record in SQL.
 QString WhatIsToTell(const QString &record);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
