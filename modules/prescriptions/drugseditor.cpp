@@ -267,7 +267,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs, bool isRenewed) const
         const std::optional<PrescEntry> now = TakenOf(drug.id);
         const bool isAsThere = now && now->IsSameDrug(drug) && now->Says(before.IsNull("Dosage") ? drug.dosage : before.Text("Dosage"));
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor");
-        const QString waits = hasWaited && !own.waitsFor ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
+        const QString waits = hasWaited && (!own.waitsFor || sent.Bool("CalledBack")) ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
         QString text;
         if (isRenewed && before.Bool("HasLeft") && !isAsThere)
             text = tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.");

@@ -668,24 +668,34 @@ private slots:
         QVERIFY(!editor && !desk.Sent());
     }
 
-    // They wait for him, and nothing was called back.
-    void whoRenewsSeveralForTheDoctorIsNotToldThatTheFormerDoNotLeave()
+    // The new ones wait for him.
+    void whoRenewsForTheDoctorHearsWhatDoesNotLeaveAnyMore()
     {
-        CaseBooks desk({}, "siv");
-        TZVPrescSettings settings;
-        settings.remindNoDiagnosis = settings.savePrint = false;
-        settings.Save();
-        const MessageFolders folders(desk.clinic);
-        TZVParty &party = *desk.Show(517).GetParty();
-        party.workFor = desk.session.GetUser(UserDataID(100012));
-        static_cast<TZVPrescData *>(party.FindModule(miPresc))->CopyList = {{DataRowID(1251)}, {DataRowID(1252)}};
-        const Answers answers{mrYes, mrYes};
-        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
-        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
-        const auto waiting = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM ToSend").toInt(); };
-        const int before = waiting();
-        QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + 2 && !folders.Waiting(), qPrintable(answers.texts.join('|')));
-        QCOMPARE(answers.texts.filter("former"), QStringList());
+        for (const auto &[drugs, hasWaited] : {std::pair(2, false), {2, true}, {1, true}}) {
+            CaseBooks desk({}, "siv");
+            TZVPrescSettings settings;
+            settings.remindNoDiagnosis = settings.savePrint = false;
+            settings.Save();
+            const MessageFolders folders(desk.clinic);
+            TZVParty &party = *desk.Show(517).GetParty();
+            party.workFor = desk.session.GetUser(UserDataID(100012));
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            if (hasWaited) {
+                const QScopedValueRollback doctor(desk.session.ticket, desk.clinic.Login("anna"));
+                QVERIFY(party.FindModule(miPresc)->ProcessDataRow(DataRowID(1251)) && folders.Waiting() == 1);
+            }
+            auto &copies = static_cast<TZVPrescData *>(party.FindModule(miPresc))->CopyList;
+            copies = {{DataRowID(1251)}, {DataRowID(1252)}};
+            copies.resize(drugs);
+            const Answers answers{mrYes, mrYes};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+            const auto waiting = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM ToSend").toInt(); };
+            const int before = waiting();
+            QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + drugs && !folders.Waiting(), qPrintable(answers.texts.join('|')));
+            QCOMPARE(answers.texts.filter("former"), hasWaited ? QStringList("The former prescription of Kardprov 25 mg does not leave any more.\r\n"
+                                                                             "What is still to be sent waits on the \"To send\" list of Anna Berg.") : QStringList());
+        }
     }
 
     // Paper would tell a dosage that nobody here has seen, or that is taken no more.

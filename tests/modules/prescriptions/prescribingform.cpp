@@ -726,7 +726,8 @@ private slots:
         desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {id, Now()});
         const Answers no{mrNo};
         QVERIFY(Trigger(*desk.Edit(id), "btnSave"));
-        QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
+        QCOMPARE(no.texts, QStringList("Previous version has been sent.\r\nDo you wish to resend this version ?"));
+        QVERIFY(!GetSent(DataRowID(id)).waitsFor);
     }
 
     // The patient could fetch it twice.
