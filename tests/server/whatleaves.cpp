@@ -266,6 +266,22 @@ public:
         then([&] { isStopped ? Stop(1) : Delete(1); });
     }
 
+    // The pharmacy has a drug, and a new dosage of it still waits when it is taken back.
+    void TellOfTakenBack(bool isSent)
+    {
+        isBroken_ = true;               // by Anna
+        Prescribe(0);
+        Send(0, clinic_.anna);
+        Fetch();
+        Check();
+        ChangeDosage(0);
+        const int renewed = int(now_.letters.size()) - 1;
+        Send(renewed, isSent ? clinic_.anna : clinic_.siv);
+        Check();
+        Delete(1);
+        Check();
+    }
+
     // The dosage is changed, and sent, while nobody sees that the pharmacy gets the former one.
     void TellOfHeld()
     {
@@ -501,6 +517,15 @@ private:
             if (letter.id == now_.entries[former].id)
                 std::tie(letter.id, letter.lines) = std::tuple(now_.entries[entry].id, QList{entry});
     }
+    // Of a drug that is sent by itself, and as it is now
+    bool PharmacyHas(const Letter &letter, int entry) const
+    {
+        const Arrival *last = nullptr;
+        for (const Arrival &each : now_.arrived)
+            if (now_.IsOfSameDrug(each.message, {entry}) && (!last || each.message > last->message))
+                last = &each;
+        return last && now_.told[last->message].contains(entry) && letter.corrected.value(entry, -1) < last->message;
+    }
     int Version(const Ticket &by, int entry) { return desk_->drugs.entry(by, now_.entries[entry].id).Int("Version"); }
     void Stop(int entry)
     {
@@ -519,8 +544,12 @@ private:
         desk_->drugs.save(by, row);
         now_.entries[entry].state = Entry::Deleted;
         now_.CallBack({entry});
-        if (now_.entries[entry].former >= 0)
-            return GoOnIn(now_.entries[entry].former, entry);
+        if (const int former = now_.entries[entry].former; former >= 0) {
+            for (Letter &letter : now_.letters)
+                if (letter.id == now_.entries[entry].id && PharmacyHas(letter, former))
+                    letter.isToSend = false;
+            return GoOnIn(former, entry);
+        }
         for (Letter &letter : now_.letters)
             if (letter.id == now_.entries[entry].id)
                 letter.state = Letter::Deleted;
@@ -857,15 +886,17 @@ private slots:
     void aNewDosageDoesNotLeaveUnaskedWhenTheFormerOneHas()
     {
         QStringList faults;
-        for (const Country &country : countries) {
-            Clinic clinic;
-            Story story(clinic, country, 1);
-            try {
-                story.TellOfHeld();
-            } catch (const Wrong &error) {
-                faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
+        for (const Country &country : countries)
+            for (const auto &tell : std::initializer_list<std::function<void(Story &)>>{
+                     &Story::TellOfHeld, [](Story &story) { story.TellOfTakenBack(true); }, [](Story &story) { story.TellOfTakenBack(false); }}) {
+                Clinic clinic;
+                Story story(clinic, country, 1);
+                try {
+                    tell(story);
+                } catch (const Wrong &error) {
+                    faults << country.name + (": " + story.steps.join(", ")) + ": " + error.text;
+                }
             }
-        }
         QVERIFY2(faults.isEmpty(), qPrintable(faults.join('\n')));
     }
 

@@ -31,6 +31,15 @@ void DropCachedText(Store &store, DataRowID id)
         store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
 }
 
+// The last that a receiver has got of the drug is this entry, as it stands now.
+bool IsLastThere(Store &store, const char *table, DataRowID id)
+{
+    return store.Value(QString("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion = s.Version WHERE r.DataRowID = ? "
+                               "AND s.MsgOutID = (SELECT MAX(t.MsgOutID) FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID JOIN Tells t "
+                               "ON t.ToldID = e.DataRowID JOIN MessageOut m ON m.MsgOutID = t.MsgOutID AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 "
+                               "WHERE o.DataRowID = r.DataRowID)").arg(table), {id}).isValid();
+}
+
 // What is to be sent of a drug stands on the list with its present dosage.
 void GoOnIn(Store &store, DataRowID now, DataRowID former)
 {
@@ -135,7 +144,7 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
     // The dosage after the deleted one is linked to the one before it, which would otherwise become current, too.
     if (before) {
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
-        GoOnIn(call.store, before, id);
+        IsLastThere(call.store, table, before) ? CallBack(call, id, Told::GivenUp) : GoOnIn(call.store, before, id);
     }
 }
 
