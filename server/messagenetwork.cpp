@@ -176,7 +176,7 @@ private:
 struct Parcel {
     int message = 0;
     QString file, folder;
-    bool isCanceled = false;
+    bool isCanceled = false, isRefused = false;         // by the folder; its disk may be full
 
     QString Part() const { return QString(".%1.%2.part").arg(file).arg(message); }
     QString Offered() const { return file + ".xml"; }
@@ -188,7 +188,7 @@ struct Parcel {
         if (file.isEmpty() && !Write(thread))
             return;
         bool isThere = false, isBack = false;
-        thread.InFolder([&] {
+        InFolder(thread, [&] {
             const OutFolder out(folder);
             const QString to = isCanceled ? Back() : Offered();
             isThere = out.Move(Part(), to) || out.Move(Offered(), to);
@@ -209,6 +209,12 @@ struct Parcel {
     }
 
 private:
+    void InFolder(FolderThread &thread, const std::function<void()> &work)
+    {
+        isRefused = true;
+        thread.InFolder(work);
+        isRefused = false;
+    }
     // False: another desk was faster, or the message was canceled meanwhile.
     bool Write(FolderThread &thread)
     {
@@ -216,7 +222,7 @@ private:
         Recordset read;
         thread.InStore(false, [&](Store &store) { read = store.Read("SELECT Msg, " + events + " AS Events:int FROM MessageOut WHERE MsgOutID = ?", {message}); });
         file = QUuid::createUuid().toString().toUpper();
-        thread.InFolder([&] { OutFolder(folder).Write(Part(), read.Text("Msg").toUtf8()); });
+        InFolder(thread, [&] { OutFolder(folder).Write(Part(), read.Text("Msg").toUtf8()); });
         bool isFirst = false;
         thread.InStore(true, [&](Store &store) {
             // While this desk slept, the message may have been canceled, its file removed, and the message restored.
@@ -226,7 +232,7 @@ private:
                 AddEvent(store, message, written);
         });
         if (!isFirst)
-            thread.InFolder([&] { OutFolder(folder).Remove(Part()); });
+            InFolder(thread, [&] { OutFolder(folder).Remove(Part()); });
         return isFirst;
     }
     void TakeBack(FolderThread &thread)
@@ -236,7 +242,7 @@ private:
             if (store.Run("UPDATE MessageOut SET FileID = NULL WHERE MsgOutID = ? AND FileID = ?", {message, file}))
                 ReleaseClaims(store, message);
         });
-        thread.InFolder([&] { OutFolder(folder).Remove(Back()); });
+        InFolder(thread, [&] { OutFolder(folder).Remove(Back()); });
     }
 };
 
@@ -404,9 +410,9 @@ void Exchange(FolderThread &thread, const QSet<UnitID> &asked)
         const auto unit = waiting.Get<UnitID>("UnitID");
         Parcel parcel{waiting.Int("MsgOutID"), waiting.Text("FileID"), folders->of.value(unit), waiting.Bool("Canceled")};
         const int person = waiting.Int("PersonID");
-        bool isDone = false;
-        if (!parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)))
-            answering[unit] &= isDone = FolderThread::Attempt([&] { parcel.Send(thread); });        // its disk may be full
+        const bool isDone = !parcel.folder.isEmpty() && (parcel.isCanceled || !open.contains(person)) && FolderThread::Attempt([&] { parcel.Send(thread); });
+        if (parcel.isRefused)
+            answering[unit] = false;
         if (parcel.isCanceled && !isDone && person)
             open << person;
     }

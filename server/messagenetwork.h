@@ -29,7 +29,7 @@ QString TakesPlace(const QString &record);
 // of the record.
 QString IsTold(const QString &it, const QString &after, const QString &record, const QString &onlyByItself = "0 = 1");
 // Of a row "t" of ToSend: the record stands on the list, as long as no later message tells all that it has to tell. What a receiver has only the record corrects,
-// unless another one tells him a newer dosage: then this one has nothing to say of the drug any more.
+// unless another one tells a newer dosage: then this one has nothing to say of the drug any more.
 QString IsToSend();
 // For the "To send" list: that the receiver has refused this message, or which version of the record he has. It is the last one that has reached him.
 QString WhatHasCome(Store &store, int message);
