@@ -139,8 +139,8 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
     if (question.isEmpty() || MessageDlgHelp(question, kind, buttons, {}, isDoubled ? mbNo : mbYes) == mrYes)
         return;
     Propose(cbSend, false);
-    if (sent.hasLeft && editor_.IsAsStored())
-        touched_ << cbSend;             // nothing is corrected now, so the receiver is to keep what he has
+    if (sent.state == Sent::thisVersion && sent.hasLeft && editor_.IsAsStored())
+        touched_ << cbSend;             // the receiver has all of it, so it does not stand on "To send" any more
 }
 
 void Outputs::TellWhatIsCalledBack() const

@@ -266,7 +266,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs, bool isRenewed) const
         const Recordset sent = Module().GetSentDrug(drug.id);
         const std::optional<PrescEntry> now = TakenOf(drug.id);
         const bool isAsThere = now && now->IsSameDrug(drug) && now->Says(before.IsNull("Dosage") ? drug.dosage : before.Text("Dosage"));
-        const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor");
+        const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");
         const QString waits = hasWaited && (!own.waitsFor || sent.Bool("CalledBack")) ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
         QString text;
         if (isRenewed && before.Bool("HasLeft") && !isAsThere)

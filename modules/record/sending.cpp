@@ -27,9 +27,9 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
                                 record.Get<UserDataID>("OwnedBy"), person, queued ? queued->known : -1)) {
             const Sent sent = GetSent(row, version);
             const QString has = sent.state == Sent::thisVersion
-                                    ? QCoreApplication::translate("Sending", "The receiver has got this meanwhile, so it has not been sent again.")
+                                    ? QCoreApplication::translate("Sending", "This has been sent meanwhile, so it has not been sent again.")
                                 : sent.lastLeft > queued->known || (!sent.waitsFor && sent.IsToLeave())
-                                    ? QCoreApplication::translate("Sending", "The receiver has got another version meanwhile, so this one has not been sent.")
+                                    ? QCoreApplication::translate("Sending", "Another version has been sent meanwhile, so this one has not been.")
                                 : sent.waitsFor
                                     ? QCoreApplication::translate("Sending", "A colleague has changed this meanwhile, so it was not sent. "
                                                                              "Read it before you send it.")

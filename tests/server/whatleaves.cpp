@@ -613,7 +613,8 @@ private:
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
-        if (desk_->drugs.form && letter.written != Says(lines))
+        const bool isDeleted = std::ranges::any_of(letter.lines, [this](int line) { return now_.entries[line].state == Entry::Deleted; });
+        if (desk_->drugs.form && (letter.written != Says(lines) || isDeleted))
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;

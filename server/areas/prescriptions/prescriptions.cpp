@@ -234,11 +234,11 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
     QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
     for (const char *const field : {"Name", "Strength", "Dosage"})
         differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
-    // A form may have been written from a dosage that was changed, and changed back since.
-    const QString former = "SELECT t.Name FROM (%2) t LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID "
-                           "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = t.ID AND was.Version = t.Version "
-                           "WHERE t.ID IS NOT NULL AND (e.DataRowID IS NULL OR %3 OR ";
-    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID") + IsOver(entries) + ')', {row, version}).toString();
+    // The drug may have been given another dosage since, and this one again: then the form says what the list says.
+    const QString former = "SELECT t.Name FROM (%2) t JOIN DataRow o ON o.DataRowID = t.ID LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now "
+                           "ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID "
+                           "AND was.DataRowID = t.ID AND was.Version = t.Version WHERE o.Deleted = 1 OR e.DataRowID IS NULL OR %3 OR ";
+    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID") + IsOver(entries), {row, version}).toString();
 }
 
 QString ChildFields(const ChildTable &table)

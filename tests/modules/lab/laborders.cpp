@@ -333,7 +333,7 @@ private slots:
             auto &changed = EditOrder(desk, Newest(desk));
             QVERIFY(Add(changed, {"fP-Glucose"}) && changed.Save());
             QCOMPARE(asked.value(1), "There is empty additional info. Save anyway ?");
-            QCOMPARE(asked.value(2).section('.', 0, 0), isKnown ? "The receiver has got another version meanwhile, so this one has not been sent"
+            QCOMPARE(asked.value(2).section('.', 0, 0), isKnown ? "Another version has been sent meanwhile, so this one has not been"
                                                                 : "The message folder does not answer");
             QVERIFY(isKnown || (!GetSent(Newest(desk)).waitsFor && !folders.Fetch().isEmpty() && folders.SetSilent(false)));
             QVERIFY(GetSent(Newest(desk), 1).hasLeft && GetSent(Newest(desk)).waitsFor);

@@ -608,10 +608,10 @@ private slots:
     void ofSeveralNoneLeavesTwice()
     {
         enum Deed { corrects, sends, fetches, removes, changesDosage };         // the pharmacy fetches
-        for (const auto &[deeds, left, answer] : {std::tuple(QList{corrects, sends}, 1, "The receiver has got another version meanwhile, so this one has not been sent."),
+        for (const auto &[deeds, left, answer] : {std::tuple(QList{corrects, sends}, 1, "Another version has been sent meanwhile, so this one has not been."),
                                                   {{corrects}, 0, changedMeanwhile},
                                                   {{sends, corrects}, 0, changedMeanwhile},
-                                                  {{sends, fetches, corrects}, 1, "The receiver has got this meanwhile, so it has not been sent again."},
+                                                  {{sends, fetches, corrects}, 1, "This has been sent meanwhile, so it has not been sent again."},
                                                   {{removes}, 0, "Datarow removed from to send list"},
                                                   {{changesDosage}, 0, "Kardprov has been discontinued or has another strength or dosage now. "
                                                                        "The prescription is not sent."}}) {
@@ -671,7 +671,7 @@ private slots:
     // The new ones wait for him.
     void whoRenewsForTheDoctorHearsWhatDoesNotLeaveAnyMore()
     {
-        for (const auto &[drugs, hasWaited] : {std::pair(2, false), {2, true}, {1, true}}) {
+        for (const auto &[drugs, isSent, isCanceled] : {std::tuple(2, false, false), {2, true, false}, {1, true, false}, {1, true, true}}) {
             CaseBooks desk({}, "siv");
             TZVPrescSettings settings;
             settings.remindNoDiagnosis = settings.savePrint = false;
@@ -680,9 +680,11 @@ private slots:
             TZVParty &party = *desk.Show(517).GetParty();
             party.workFor = desk.session.GetUser(UserDataID(100012));
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-            if (hasWaited) {
+            if (isSent) {
                 const QScopedValueRollback doctor(desk.session.ticket, desk.clinic.Login("anna"));
                 QVERIFY(party.FindModule(miPresc)->ProcessDataRow(DataRowID(1251)) && folders.Waiting() == 1);
+                if (isCanceled)
+                    std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(1251), {});
             }
             auto &copies = static_cast<TZVPrescData *>(party.FindModule(miPresc))->CopyList;
             copies = {{DataRowID(1251)}, {DataRowID(1252)}};
@@ -693,7 +695,7 @@ private slots:
             const auto waiting = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM ToSend").toInt(); };
             const int before = waiting();
             QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + drugs && !folders.Waiting(), qPrintable(answers.texts.join('|')));
-            QCOMPARE(answers.texts.filter("former"), hasWaited ? QStringList("The former prescription of Kardprov 25 mg does not leave any more.\r\n"
+            QCOMPARE(answers.texts.filter("former"), isSent && !isCanceled ? QStringList("The former prescription of Kardprov 25 mg does not leave any more.\r\n"
                                                                              "What is still to be sent waits on the \"To send\" list of Anna Berg.") : QStringList());
         }
     }

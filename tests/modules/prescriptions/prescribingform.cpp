@@ -726,8 +726,37 @@ private slots:
         desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, '', ?, 100012)", {id, Now()});
         const Answers no{mrNo};
         QVERIFY(Trigger(*desk.Edit(id), "btnSave"));
-        QCOMPARE(no.texts, QStringList("Previous version has been sent.\r\nDo you wish to resend this version ?"));
-        QVERIFY(!GetSent(DataRowID(id)).waitsFor);
+        QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
+    }
+
+    // The dosage was changed, and changed back; or the form is that of a slip, which was deleted on the list.
+    void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
+    {
+        for (const auto &[typed, isSlip, leaves] : {std::tuple("", false, true), {"2x2", false, false}, {"1x3", true, false}}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+            if (isSlip) {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget &slip = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+                QVERIFY(Type(slip, "cmbOutput", "e-Prescription") && TypeQuantity(slip, 0, "1") && TypeInLine(slip, "edtDosage", "1x1") && Send(slip));
+                Recordset drug = desk.Entry();
+                drug.Delete();
+                Ask(&IPrescSV::SavePrescription, drug);
+            } else {
+                for (const char *const dosage : {"1x1", "1x3"}) {
+                    QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+                    QVERIFY(Type(change, "edtDosage", dosage) && Trigger(change, "btnSave"));
+                }
+            }
+            QCOMPARE(folders.Waiting(), 0);
+            QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
+            QVERIFY(!*typed || TypeInLine(again, "edtDosage", typed));
+            Send(again);
+            QVERIFY2(folders.Waiting() == leaves, qPrintable(answers.texts.join('|')));
+        }
     }
 
     // The patient could fetch it twice.
@@ -917,7 +946,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = ? WHERE Canceled = 0", {Now()});
         choosePharmacy();
         QVERIFY(Type(third, "EditInfo", "Ring 10") && Trigger(third, "btnSave"));
-        QVERIFY2(later.texts.last().startsWith("The receiver has got another version meanwhile"), qPrintable(later.texts.join('|')));
+        QVERIFY2(later.texts.last().startsWith("Another version has been sent meanwhile"), qPrintable(later.texts.join('|')));
         QVERIFY(GetSent(id).waitsFor && GetSent(id).hasLeft);
 
         // Who reads that and does not send it may be another than who finds it on the list.
