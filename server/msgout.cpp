@@ -227,7 +227,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another strength or dosage now. "
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there, or write it as the medication list has it. "
-                                                                                             "Then it can be sent.") : QString()));
+                                                                                             "Then it can be sent. If it was a mistake, delete the prescription.") : QString()));
     const Recordset record = store.Read("SELECT r.OwnerID, v.Draft FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                         "WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
     if (record.IsEmpty())

@@ -234,11 +234,14 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
     QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
     for (const char *const field : {"Name", "Strength", "Dosage"})
         differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
-    // The drug may have been given another dosage since, and this one again: then the form says what the list says.
+    // The drug may have been given another dosage since, and this one again: then the form says what the list says. But where that was told by another form,
+    // and this one's own dosage was deleted, the form was a slip.
     const QString former = "SELECT t.Name FROM (%2) t JOIN DataRow o ON o.DataRowID = t.ID LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now "
                            "ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID "
-                           "AND was.DataRowID = t.ID AND was.Version = t.Version WHERE o.Deleted = 1 OR e.DataRowID IS NULL OR %3 OR ";
-    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID") + IsOver(entries), {row, version}).toString();
+                           "AND was.DataRowID = t.ID AND was.Version = t.Version WHERE e.DataRowID IS NULL OR %3 OR (o.Deleted = 1 AND EXISTS (SELECT 1 "
+                           "FROM Tells n JOIN SentVersion v ON v.MsgOutID = n.MsgOutID WHERE n.ToldID = e.DataRowID AND v.DataRowID <> %5)) OR ";
+    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID").arg(row.value) + IsOver(entries),
+                       {row, version}).toString();
 }
 
 QString ChildFields(const ChildTable &table)
@@ -305,8 +308,12 @@ void LinkToEntries(Call &call, const char *lineTable, int entryClass, DataRowID 
                                  "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, fields::PersonOf("e"), fields::PersonOf("r")),
                          {id, version, entryClass}).isValid())
         throw ServerError(erWrongLinkedDataRow);
-    call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = (SELECT e.LastVersion FROM DataRow e WHERE e.DataRowID = %1.PrescDataRowID) "
-                                        "WHERE DataRowID = ? AND Version = ?").arg(lineTable), {id, version});
+    // Who corrects something else on the form has not read the drug anew.
+    call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = COALESCE((SELECT MIN(f.PrescVersion) FROM %1 f WHERE f.DataRowID = %1.DataRowID "
+                                        "AND f.Version = %1.Version - 1 AND f.PrescDataRowID = %1.PrescDataRowID AND f.Name = %1.Name "
+                                        "AND COALESCE(f.Strength, '') = COALESCE(%1.Strength, '') AND COALESCE(f.Dosage, '') = COALESCE(%1.Dosage, '')), "
+                                        "(SELECT e.LastVersion FROM DataRow e WHERE e.DataRowID = %1.PrescDataRowID)) WHERE DataRowID = ? AND Version = ?")
+                                    .arg(lineTable), {id, version});
 }
 
 // All versions have the tag of the first one, by which the pharmacy knows a changed prescription.

@@ -729,33 +729,44 @@ private slots:
         QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
     }
 
-    // The dosage was changed, and changed back; or the form is that of a slip, which was deleted on the list.
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
-        for (const auto &[typed, isSlip, leaves] : {std::tuple("", false, true), {"2x2", false, false}, {"1x3", true, false}}) {
+        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted };
+        for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", false}, {ListCorrected, "", false},
+                                                    {CorrectionDeleted, "1x3", true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
-            if (isSlip) {
+            const int drug = desk.Newest("PrescSV");
+            for (const char *const dosage : before == ChangedBack ? QList{"1x1", "1x3"} : QList<const char *>()) {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+                QVERIFY(Type(change, "edtDosage", dosage) && Trigger(change, "btnSave"));
+            }
+            if (before == ListCorrected)
+                QVERIFY(TypeInLine(*desk.Edit(drug), "edtDosage", "1x1") && Trigger(*desk.active, "btnSave"));
+            if (before == Slip) {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-                QWidget &slip = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+                QWidget &slip = *desk.Copy({{DataRowID(drug), -1, "A"}});
                 QVERIFY(Type(slip, "cmbOutput", "e-Prescription") && TypeQuantity(slip, 0, "1") && TypeInLine(slip, "edtDosage", "1x1") && Send(slip));
-                Recordset drug = desk.Entry();
-                drug.Delete();
-                Ask(&IPrescSV::SavePrescription, drug);
-            } else {
-                for (const char *const dosage : {"1x1", "1x3"}) {
-                    QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
-                    QVERIFY(Type(change, "edtDosage", dosage) && Trigger(change, "btnSave"));
-                }
+            }
+            if (before == CorrectionDeleted) {
+                folders.Fetch();
+                QWidget &corrected = *desk.Edit(desk.Newest("PrescSVForm"));
+                QVERIFY(TypeInLine(corrected, "edtDosage", "1x1") && Send(corrected));
+            }
+            if (before == Slip || before == CorrectionDeleted) {
+                QVERIFY(desk.Newest("PrescSV") > drug);
+                Recordset last = desk.Entry();
+                last.Delete();
+                Ask(&IPrescSV::SavePrescription, last);
             }
             QCOMPARE(folders.Waiting(), 0);
             QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
-            QVERIFY(!*typed || TypeInLine(again, "edtDosage", typed));
+            QVERIFY(Type(again, "EditInfo", "Ring") && (!*typed || TypeInLine(again, "edtDosage", typed)));
             Send(again);
-            QVERIFY2(folders.Waiting() == leaves, qPrintable(answers.texts.join('|')));
+            QVERIFY2(folders.Waiting() == leaves, qPrintable(QString::number(before) + answers.texts.join('|')));
         }
     }
 
