@@ -24,7 +24,7 @@ void FolderThread::Exchange(UnitID unit)
 DateTime FolderThread::SilentSince(UnitID unit)
 {
     const std::scoped_lock lock(mutex_);
-    return Hangs(patience / 4) ? visit_->at : silent_.value(unit, EmptyDate);
+    return silent_.value(unit, Hangs(patience / 4) ? visit_->at : EmptyDate);
 }
 
 void FolderThread::End()

@@ -128,8 +128,7 @@ bool IsCorrected(Store &store, int message)
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
 void HoldWhatIsNewer(Store &store, int message)
 {
-    if (IsCorrected(store, message))
-        WaitToBeSent(store, message);
+    const bool isCorrected = IsCorrected(store, message);
     for (Recordset newer = store.Read("SELECT m.MsgOutID, (SELECT COUNT(*) FROM SentVersion s WHERE s.MsgOutID = c.MsgOutID AND s.DataRowID = v.DataRowID) "
                                       "AS IsSame:bool FROM MessageOut c JOIN MessageOut m ON m.MsgOutID > c.MsgOutID AND m.AckRecv IS NULL AND m.Canceled = 0 "
                                       "JOIN SentVersion v ON v.MsgOutID = m.MsgOutID WHERE c.MsgOutID = ? AND " + TakesPlace("v.DataRowID"), {message});
@@ -138,6 +137,8 @@ void HoldWhatIsNewer(Store &store, int message)
             WaitToBeSent(store, id, {}, newer.Bool("IsSame")             ? Texts::tr("To %1")
                                         : DrugsOf(store, message)->lines ? Texts::tr("A drug of it has been sent in another prescription")
                                                                          : Texts::tr("Previous version has been sent"));
+    if (isCorrected)            // last: the record stands with who has sent the correction
+        WaitToBeSent(store, message);
 }
 
 // A folder "out". What is not found in it is not there: where the share itself is gone, it throws.

@@ -301,6 +301,22 @@ private slots:
         QTRY_COMPARE(office.network.Waiting(), 0);
     }
 
+    void whoSentTheCorrectionFindsItOnHisList()
+    {
+        Office office;
+        const Ticket karin = office.Login("karin");
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        office.SendRecord(row);
+        QVERIFY(office.network.SetSilent(true));
+        office.Correct(row);
+        QVERIFY(office.sender->SendVersion(karin, row, 2, Office::Text("ZRKDocument"), AddressID(1), north, PatientID(515), UserID(12), 0, -1));
+        QVERIFY(!office.network.Fetch().isEmpty());
+        QVERIFY(office.network.SetSilent(false));
+        office.Today();
+        QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);
+        QCOMPARE(office.messages->GetOwnRowsToSend(karin).RecordCount(), 1);
+    }
+
     void whatIsDeletedDoesNotLeave()
     {
         Office office;
