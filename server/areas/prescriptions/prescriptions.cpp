@@ -227,20 +227,21 @@ const MedicationList *MedicationListOf(const QString &messageType)
 
 QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) const
 {
-    const QString told = QString(lines ? "SELECT l.PrescDataRowID AS ID, l.PrescVersion AS Version, l.Name, l.Strength, l.Dosage FROM %1 l"
-                                       : "SELECT l.DataRowID AS ID, l.Version, l.Name, l.Strength, l.Dosage FROM %1 l").arg(lines ? lines : entries)
-                         + " WHERE l.DataRowID = ? AND l.Version = ?";
+    const char *const rows = lines ? lines : entries, *const entry = lines ? "PrescDataRowID" : "DataRowID";
+    const QString told = QString("SELECT l.%2 AS ID, l.%3 AS Version, l.Name, l.Strength, l.Dosage FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?")
+                             .arg(rows, entry, lines ? "PrescVersion" : "Version");
     store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT t.ID FROM (" + told + ") t)", {row, version});
     QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
     for (const char *const field : {"Name", "Strength", "Dosage"})
         differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
-    // The drug may have been given another dosage since, and this one again: then the form says what the list says. But where that was told by another form,
-    // and this one's own dosage was deleted, the form was a slip.
-    const QString former = "SELECT t.Name FROM (%2) t JOIN DataRow o ON o.DataRowID = t.ID LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now "
-                           "ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID "
-                           "AND was.DataRowID = t.ID AND was.Version = t.Version WHERE e.DataRowID IS NULL OR %3 OR (o.Deleted = 1 AND EXISTS (SELECT 1 "
-                           "FROM Tells n JOIN SentVersion v ON v.MsgOutID = n.MsgOutID WHERE n.ToldID = e.DataRowID AND v.DataRowID <> %5)) OR ";
-    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID").arg(row.value) + IsOver(entries),
+    // The drug may have been given another dosage since, and this one again: then the form says what the list says. But a form of which every dosage was deleted
+    // there was a slip.
+    const QString isSlip = QString("NOT EXISTS (SELECT 1 FROM %1 f JOIN DataRow d ON d.DataRowID = f.%2 AND d.Deleted = 0 JOIN %3 p ON p.DataRowID = d.DataRowID "
+                                   "AND p.OriginDataRowID = now.OriginDataRowID WHERE f.DataRowID = %4)").arg(rows, entry, entries).arg(row.value);
+    const QString former = "SELECT t.Name FROM (%2) t LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID "
+                           "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.DataRowID = t.ID AND was.Version = t.Version "
+                           "WHERE t.ID IS NOT NULL AND (e.DataRowID IS NULL OR %3 OR %5 OR ";
+    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID", isSlip) + IsOver(entries) + ')',
                        {row, version}).toString();
 }
 

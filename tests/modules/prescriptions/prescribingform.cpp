@@ -731,9 +731,9 @@ private slots:
 
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
-        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted };
+        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected };
         for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", false}, {ListCorrected, "", false},
-                                                    {CorrectionDeleted, "1x3", true}}) {
+                                                    {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
@@ -746,17 +746,18 @@ private slots:
             }
             if (before == ListCorrected)
                 QVERIFY(TypeInLine(*desk.Edit(drug), "edtDosage", "1x1") && Trigger(*desk.active, "btnSave"));
-            if (before == Slip) {
+            if (before == Slip || before == RenewalCorrected) {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-                QWidget &slip = *desk.Copy({{DataRowID(drug), -1, "A"}});
-                QVERIFY(Type(slip, "cmbOutput", "e-Prescription") && TypeQuantity(slip, 0, "1") && TypeInLine(slip, "edtDosage", "1x1") && Send(slip));
+                QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
+                QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
+                QVERIFY((before != Slip || TypeInLine(renewal, "edtDosage", "1x1")) && Send(renewal));
             }
-            if (before == CorrectionDeleted) {
+            if (before == CorrectionDeleted || before == RenewalCorrected) {
                 folders.Fetch();
                 QWidget &corrected = *desk.Edit(desk.Newest("PrescSVForm"));
                 QVERIFY(TypeInLine(corrected, "edtDosage", "1x1") && Send(corrected));
             }
-            if (before == Slip || before == CorrectionDeleted) {
+            if (before != ChangedBack && before != ListCorrected) {
                 QVERIFY(desk.Newest("PrescSV") > drug);
                 Recordset last = desk.Entry();
                 last.Delete();
