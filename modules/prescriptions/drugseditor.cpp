@@ -241,7 +241,7 @@ bool DrugsEditor::Save()
     QList<Former> former;
     for (const DrugLine *const line : isNew || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (const auto taken = line->Listed.id && !beside->contains(line) ? TakenOf(line->Listed.id) : std::nullopt)
-            former << Former(*taken, Module().GetSentDrug(taken->id));
+            former << Former(*taken, Module().GetSentDrug(taken->id, dataRowID));
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))
@@ -269,7 +269,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs, bool isRenewed) const
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");
         const QString waits = hasWaited && (!own.waitsFor || sent.Bool("CalledBack")) ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
         QString text;
-        if (isRenewed && before.Bool("HasLeft") && !isAsThere)
+        if (before.Bool("HasLeft") && !isAsThere && (isRenewed || !now || !now->IsTakenLike(drug)))
             text = tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.");
         else if (sent.Bool("MayStillLeave") && !own.mayBeHeld)      // else he has heard that the new one waits if the former one has left
             text = tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "

@@ -85,7 +85,7 @@ private:
     bool MayReplaceDosage(const DrugLine &line);
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
     void Store(const Renewals &takenBeside);
-    using Former = std::pair<PrescEntry, Recordset>;    // an entry of the list before the save, and what had become of it then (GetSentDrug)
+    using Former = std::pair<PrescEntry, Recordset>;    // an entry of the list before the save, and what had become of it then otherwise (GetSentDrug)
     void TellOfFormer(const QList<Former> &drugs, bool isRenewed) const;
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;

@@ -20,7 +20,7 @@ public:
     {
         Ask(&Interface::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
     }
-    Recordset GetSentDrug(DataRowID drug) override { return Ask(&Interface::GetSentDrug, drug); }
+    Recordset GetSentDrug(DataRowID drug, DataRowID beside) override { return Ask(&Interface::GetSentDrug, drug, beside); }
 
 protected:
     using MedicationModule::MedicationModule;

@@ -24,7 +24,7 @@ public:
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
-    virtual Recordset GetSentDrug(DataRowID drug) = 0;  // what has become of it, as of IPresc
+    virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message

@@ -24,11 +24,11 @@ public:
         call.Commit();
         return id;
     }
-    Recordset GetSentDrug(const Ticket &ticket, DataRowID drug) override
+    Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside) override
     {
         SendMessages(this->store);          // the network may have fetched it since somebody has looked into the folder
         Call call(this->store, ticket, entries.Module());
-        return SentDrug(call, entries, forms, drug);
+        return SentDrug(call, entries, forms, drug, beside);
     }
 
 protected:

@@ -253,7 +253,7 @@ QString ChildFields(const ChildTable &table)
     return fields;
 }
 
-Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug)
+Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
 {
     const QString told = forms ? QString("(SELECT f.DataRowID, f.Version, f.DeliveryType, n.PrescDataRowID AS ToldID, n.Dosage FROM %1 f "
                                          "JOIN %2 n ON n.DataRowID = f.DataRowID AND n.Version = f.Version)").arg(forms->table, forms->children[0].name)
@@ -275,7 +275,8 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         "JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?)").arg(type.table)
         + " LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
         + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
-        "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 WHERE l.Version = COALESCE(s.Version, r.LastVersion) "
+        "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 WHERE r.DataRowID <> " + QString::number(beside.value)
+        + " AND l.Version = COALESCE(s.Version, r.LastVersion) "
         "AND (r.Deleted = 0 OR m.FileID IS NOT NULL OR s.MsgOutID <> COALESCE(m.MsgOutID, 0)) "
         "AND (s.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR l.DeliveryType IN ('P', 'T', 'E')) "
         "AND NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "

@@ -21,7 +21,7 @@ void UnchainEntry(Call &call, const char *table, DataRowID id);                 
 // Columns that are not written in "entry" are copied from the changed one.
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
-Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug);      // GetSentDrug of presc.h
+Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside);      // GetSentDrug of presc.h
 
 // The tables of the drugs that a prescription tells, for msgout.cpp. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
