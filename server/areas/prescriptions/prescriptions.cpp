@@ -231,9 +231,10 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
     const QString told = QString("SELECT l.%2 AS ID, l.%3 AS Version, l.Name, l.Strength, l.Dosage FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?")
                              .arg(rows, entry, lines ? "PrescVersion" : "Version");
     store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT t.ID FROM (" + told + ") t)", {row, version});
+    const auto words = [](const QString &text) { return "REPLACE(REPLACE(COALESCE(" + text + ", ''), '\r', ''), '\n', ' ')"; };
     QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
-    for (const char *const field : {"Name", "Strength", "Dosage"})
-        differs << QString("((was.Version IS NULL OR COALESCE(now.%1, '') <> COALESCE(was.%1, '')) AND COALESCE(now.%1, '') <> COALESCE(t.%1, ''))").arg(field);
+    for (const QString field : {"Name", "Strength", "Dosage"})
+        differs << QString("((was.Version IS NULL OR %1 <> %2) AND %1 <> %3)").arg(words("now." + field), words("was." + field), words("t." + field));
     // The drug may have been given another dosage since, and this one again: then the form says what the list says. But a form of which every dosage was deleted
     // there was a slip.
     const QString isSlip = QString("NOT EXISTS (SELECT 1 FROM %1 f JOIN DataRow d ON d.DataRowID = f.%2 AND d.Deleted = 0 JOIN %3 p ON p.DataRowID = d.DataRowID "

@@ -731,14 +731,15 @@ private slots:
 
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
-        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected };
+        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected, ListTidied };
         for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", false}, {ListCorrected, "", false},
-                                                    {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}}) {
+                                                    {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}, {ListTidied, "", true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
             QWidget &form = *desk.New("e-Prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+            QVERIFY((before != ListTidied || TypeInLine(form, "memDosage", "1 tablett\n3 gånger om dagen")) && Send(form));
             const int drug = desk.Newest("PrescSV");
             for (const char *const dosage : before == ChangedBack ? QList{"1x1", "1x3"} : QList<const char *>()) {
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
@@ -746,6 +747,8 @@ private slots:
             }
             if (before == ListCorrected)
                 QVERIFY(TypeInLine(*desk.Edit(drug), "edtDosage", "1x1") && Trigger(*desk.active, "btnSave"));
+            if (before == ListTidied)
+                QVERIFY(TypeInLine(*desk.Edit(drug), "memDosage", "1 tablett 3 gånger om dagen") && Trigger(*desk.active, "btnSave"));
             if (before == Slip || before == RenewalCorrected) {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
@@ -757,7 +760,7 @@ private slots:
                 QWidget &corrected = *desk.Edit(desk.Newest("PrescSVForm"));
                 QVERIFY(TypeInLine(corrected, "edtDosage", "1x1") && Send(corrected));
             }
-            if (before != ChangedBack && before != ListCorrected) {
+            if (before == Slip || before == CorrectionDeleted || before == RenewalCorrected) {
                 QVERIFY(desk.Newest("PrescSV") > drug);
                 Recordset last = desk.Entry();
                 last.Delete();
