@@ -236,12 +236,13 @@ QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) con
     for (const QString field : {"Name", "Strength", "Dosage"})
         differs << QString("((was.Version IS NULL OR %1 <> %2) AND %1 <> %3)").arg(words("now." + field), words("was." + field), words("t." + field));
     // The drug may have been given another dosage since, and this one again: then the form says what the list says. But a form of which every dosage was deleted
-    // there was a slip.
+    // there was a slip, where the present one stands on another form.
     const QString isSlip = QString("NOT EXISTS (SELECT 1 FROM %1 f JOIN DataRow d ON d.DataRowID = f.%2 AND d.Deleted = 0 JOIN %3 p ON p.DataRowID = d.DataRowID "
-                                   "AND p.OriginDataRowID = now.OriginDataRowID WHERE f.DataRowID = %4)").arg(rows, entry, entries).arg(row.value);
+                                   "AND p.OriginDataRowID = now.OriginDataRowID WHERE f.DataRowID = %4) AND EXISTS (SELECT 1 FROM %1 f JOIN DataRow r "
+                                   "ON r.DataRowID = f.DataRowID AND r.Deleted = 0 WHERE f.%2 = e.DataRowID AND f.DataRowID <> %4)").arg(rows, entry, entries).arg(row.value);
     const QString former = "SELECT t.Name FROM (%2) t LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID "
                            "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.DataRowID = t.ID AND was.Version = t.Version "
-                           "WHERE t.ID IS NOT NULL AND (e.DataRowID IS NULL OR %3 OR %5 OR ";
+                           "WHERE t.ID IS NOT NULL AND (e.DataRowID IS NULL OR %3 OR (%5) OR ";
     return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID", isSlip) + IsOver(entries) + ')',
                        {row, version}).toString();
 }

@@ -731,9 +731,10 @@ private slots:
 
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
-        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected, ListTidied };
+        enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected, ListTidied, FirstDeleted };
         for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", false}, {ListCorrected, "", false},
-                                                    {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}, {ListTidied, "", true}}) {
+                                                    {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}, {ListTidied, "", true},
+                                                    {FirstDeleted, "1x1", true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
@@ -741,7 +742,7 @@ private slots:
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
             QVERIFY((before != ListTidied || TypeInLine(form, "memDosage", "1 tablett\n3 gånger om dagen")) && Send(form));
             const int drug = desk.Newest("PrescSV");
-            for (const char *const dosage : before == ChangedBack ? QList{"1x1", "1x3"} : QList<const char *>()) {
+            for (const char *const dosage : before == ChangedBack ? QList{"1x1", "1x3"} : before == FirstDeleted ? QList{"1x1"} : QList<const char *>()) {
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
                 QVERIFY(Type(change, "edtDosage", dosage) && Trigger(change, "btnSave"));
             }
@@ -760,11 +761,12 @@ private slots:
                 QWidget &corrected = *desk.Edit(desk.Newest("PrescSVForm"));
                 QVERIFY(TypeInLine(corrected, "edtDosage", "1x1") && Send(corrected));
             }
-            if (before == Slip || before == CorrectionDeleted || before == RenewalCorrected) {
-                QVERIFY(desk.Newest("PrescSV") > drug);
-                Recordset last = desk.Entry();
-                last.Delete();
-                Ask(&IPrescSV::SavePrescription, last);
+            if (before != ChangedBack && before != ListCorrected && before != ListTidied) {
+                const int newest = desk.Newest("PrescSV");
+                QVERIFY(newest > drug);
+                Recordset wrong = Ask(&IPrescSV::GetPrescription, DataRowID(before == FirstDeleted ? drug : newest));
+                wrong.Delete();
+                Ask(&IPrescSV::SavePrescription, wrong);
             }
             QCOMPARE(folders.Waiting(), 0);
             QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
