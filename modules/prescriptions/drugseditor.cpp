@@ -240,8 +240,8 @@ bool DrugsEditor::Save()
     const bool isNew = IsNew();
     QList<Former> former;
     for (const DrugLine *const line : isNew || outputs_->Sends() ? lines_ : QList<DrugLine *>())
-        if (const auto taken = line->Listed.id && !beside->contains(line) ? TakenOf(line->Listed.id) : std::nullopt)
-            former << Former(*taken, Module().GetSentDrug(taken->id, dataRowID));
+        if (line->Listed.id && !beside->contains(line) && TakenOf(line->Listed.id))
+            former << Former(line->Listed, Module().GetSentDrug(line->Listed.id, dataRowID));
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))

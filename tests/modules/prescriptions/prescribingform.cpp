@@ -837,7 +837,7 @@ private slots:
     // The patient could fetch the former dosage, too, and only who knows that telephones.
     void whoRenewsADrugInAnotherDosageHearsThatThePharmacyHasTheFormer()
     {
-        for (const auto &[hasOther, isCorrected] : {std::pair(false, false), {true, false}, {false, true}}) {
+        for (const auto &[hasOther, isCorrected, isOnList] : {std::tuple(false, false, false), {true, false, false}, {false, true, false}, {false, true, true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -852,11 +852,15 @@ private slots:
                 return renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage)
                     && Send(*renewal);
             };
-            const Answers answers{mrYes, mrYes};
+            const Answers answers{mrYes, mrYes, mrYes};
             QVERIFY(!folders.Fetch().isEmpty() && renew("1x3"));
             QCOMPARE(answers.texts, QStringList());
             QVERIFY(!folders.Fetch().isEmpty());
             const auto correct = [&](QWidget &renewed) { return TypeInLine(renewed, "edtDosage", "1x1") && Send(renewed); };       // the second form, beside the first
+            if (isOnList) {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+                QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            }
             QVERIFY(isCorrected ? correct(*desk.Edit(desk.Newest("PrescSVForm"))) : renew("1x1"));
             QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
             QVERIFY(!GetSent(DataRowID(first)).waitsFor);
