@@ -210,7 +210,7 @@ void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
 // show it when another unit keeps it private.
 std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
 {
-    const auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
+    auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
     const auto find = [&](DataRowID entry) { return std::ranges::find(entries, entry, &PrescEntry::id); };
     auto taken = find(id);
     for (auto next = taken; next != entries.end(); next = find(next->doseChangedRow))
@@ -218,6 +218,10 @@ std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
     // Behind a dosage that another unit keeps private only the origin leads on. Alone it would not do: another unit's dosage can go on beside the new one.
     if (taken != entries.end() && taken->IsStopped())
         taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
+    else if (id && taken == entries.end()) {        // it was deleted, and the former dosage may be taken again
+        entries = KnownOfRows<PrescEntry>(Module().GetDosageHistory(id));
+        taken = std::ranges::find_if_not(entries, &PrescEntry::IsStopped);
+    }
     return taken == entries.end() ? std::nullopt : std::optional(*taken);
 }
 

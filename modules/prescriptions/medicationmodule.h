@@ -22,6 +22,7 @@ public:
     virtual RecordRows GetForm(DataRowID, int) { return {}; }           // where there are any; a new one without rows
     // A new entry; what it does not say stays as in that version of the changed one, which must be the newest.
     virtual DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) = 0;
+    virtual Recordset GetDosageHistory(DataRowID) { return {}; }        // all dosages of the drug that may be read; also of one that was deleted
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}) = 0;  // what has become of it, as of IPresc
@@ -46,7 +47,6 @@ protected:
     const char *commentDataSet = "Comment";             // by which its printout knows that
     bool printsWithoutComment = true;                   // when that dialog is cancelled
 
-    virtual Recordset GetDosageHistory(DataRowID) { return {}; }
     // Of a line in the casebook that is read: its heading, and its "Strength text"
     virtual std::pair<QString, QString> CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const { return {}; }
     virtual void WriteDrug(const RecordRows &record, TfrmDataRowPreViewRich &preview) const;       // of an entry: form, strength and the like

@@ -613,8 +613,7 @@ private:
             return;
         letter.text = QString("%1: %2").arg(place).arg(Says(lines));
         steps << (isOwners ? isQueued ? "send from the list " : "send " : "the secretary sends ") + letter.text;
-        const bool isDeleted = std::ranges::any_of(letter.lines, [this](int line) { return now_.entries[line].state == Entry::Deleted; });
-        if (desk_->drugs.form && (letter.written != Says(lines) || isDeleted))
+        if (desk_->drugs.form && letter.written != Says(lines))
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;
@@ -656,6 +655,7 @@ private:
         if (!letter.message)
             throw Error("it no longer stands on the list as it was");
         letter.state = Letter::Waits;
+        letter.lines = lines;           // it tells the dosage of now, and says the same
         letter.isToSend = false;
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");

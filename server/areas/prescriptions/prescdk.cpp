@@ -29,7 +29,7 @@ constexpr RecordClass prescDk{.number = rcPrescDk, .table = "PrescDk", .canceled
                               .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "PrescDk", id); },
                               .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescDk", id, version); }, .ofPerson = true};
 constexpr RecordClass prescDkSet{.number = rcPrescDkSet, .table = "PrescDkSet", .columns = setColumns, .children = belowSet,
-                                 .maySave = [](Call &call, DataRowID id, int version) { LinkToEntries(call, "PrescDkSetLine", rcPrescDk, id, version); }};
+                                 .maySave = [](Call &call, DataRowID id, int version) { LinkToEntries(call, "PrescDkSetLine", "PrescDk", id, version); }};
 
 constexpr Table tables[] = {
     {"PrescDkPatient", {Key(Ref(Int("PatientID"), "Patient"), 0), Text("Information", 50), Ref(OrNull(Int("AddressID")), "Address")}},

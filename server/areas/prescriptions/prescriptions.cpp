@@ -97,12 +97,19 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
     return select;
 }
 
-QString IsOtherDrug()
+// In each field that a prescription tells; how its lines are broken says nothing.
+static QStringList Differences(const QString &drug, const QString &other)
 {
-    QStringList differs{"n.StrengthNum <> o.StrengthNum"};
-    for (const char *name : {"Name", "Strength", "StrengthUnit", "Form", "Dosage"})
-        differs << QString("COALESCE(n.%1, '') <> COALESCE(o.%1, '')").arg(name);
-    return '(' + differs.join(" OR ") + ')';
+    const QString words = "TRIM(REPLACE(REPLACE(REPLACE(REPLACE(REPLACE(COALESCE(%1.%2, ''), '\r', ' '), '\n', ' '), ' ', ' \1'), '\1 ', ''), '\1', ''))";
+    QStringList differences;
+    for (const char *const field : {"Name", "Strength", "Form", "Dosage"})
+        differences << words.arg(drug, field) + " <> " + words.arg(other, field);
+    return differences;
+}
+
+QString IsOtherDrug(const QString &drug, const QString &other)
+{
+    return '(' + Differences(drug, other).join(" OR ") + ')';
 }
 
 void ChainEntry(Call &call, const char *table, DataRowID id, int version)
@@ -227,24 +234,20 @@ const MedicationList *MedicationListOf(const QString &messageType)
 
 QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) const
 {
-    const char *const rows = lines ? lines : entries, *const entry = lines ? "PrescDataRowID" : "DataRowID";
-    const QString told = QString("SELECT l.%2 AS ID, l.%3 AS Version, l.Name, l.Strength, l.Dosage FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?")
-                             .arg(rows, entry, lines ? "PrescVersion" : "Version");
-    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT t.ID FROM (" + told + ") t)", {row, version});
-    const auto words = [](const QString &text) { return "REPLACE(REPLACE(COALESCE(" + text + ", ''), '\r', ''), '\n', ' ')"; };
-    QStringList differs;        // from what it was when the form was written: who corrects a comment changes nothing for the pharmacy
-    for (const QString field : {"Name", "Strength", "Dosage"})
-        differs << QString("((was.Version IS NULL OR %1 <> %2) AND %1 <> %3)").arg(words("now." + field), words("was." + field), words("t." + field));
-    // The drug may have been given another dosage since, and this one again: then the form says what the list says. But a form of which every dosage was deleted
-    // there was a slip, where the present one stands on another form.
-    const QString isSlip = QString("NOT EXISTS (SELECT 1 FROM %1 f JOIN DataRow d ON d.DataRowID = f.%2 AND d.Deleted = 0 JOIN %3 p ON p.DataRowID = d.DataRowID "
-                                   "AND p.OriginDataRowID = now.OriginDataRowID WHERE f.DataRowID = %4) AND EXISTS (SELECT 1 FROM %1 f JOIN DataRow r "
-                                   "ON r.DataRowID = f.DataRowID AND r.Deleted = 0 WHERE f.%2 = e.DataRowID AND f.DataRowID <> %4)").arg(rows, entry, entries).arg(row.value);
-    const QString former = "SELECT t.Name FROM (%2) t LEFT JOIN DataRow e ON e.DataRowID = %4 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID "
-                           "AND now.Version = e.LastVersion LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.DataRowID = t.ID AND was.Version = t.Version "
-                           "WHERE t.ID IS NOT NULL AND (e.DataRowID IS NULL OR %3 OR (%5) OR ";
-    return store.Value(former.arg(entries, told, differs.join(" OR "), lines ? PresentDosage(entries, "t.ID") : "t.ID", isSlip) + IsOver(entries) + ')',
-                       {row, version}).toString();
+    const QString entry = lines ? "t.PrescDataRowID" : "t.DataRowID";
+    const QString told = QString("FROM %1 t %2 WHERE t.DataRowID = ? AND t.Version = ? AND " + entry + " IS NOT NULL").arg(lines ? lines : entries);
+    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT " + entry + ' ' + told.arg("") + ')', {row, version});
+    if (!lines)
+        return store.Value("SELECT t.Name " + told.arg("JOIN DataRow e ON e.DataRowID = t.DataRowID") + " AND " + IsOver(entries), {row, version}).toString();
+    // The drug may have been given another dosage since, and this one again: then the form says what the list says.
+    const QString joins = QString("LEFT JOIN DataRow e ON e.DataRowID = %2 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion "
+                                  "LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.DataRowID = t.PrescDataRowID AND was.Version = t.PrescVersion")
+                              .arg(entries, PresentDosage(entries, entry));
+    QStringList differs{"e.DataRowID IS NULL"};         // who corrects a comment on the list changes nothing for the pharmacy
+    const QStringList fromFormer = Differences("now", "was"), fromTold = Differences("now", "t");
+    for (qsizetype i = 0; i < fromTold.size(); ++i)
+        differs << "(was.Version IS NULL OR " + fromFormer[i] + ") AND " + fromTold[i];
+    return store.Value("SELECT t.Name " + told.arg(joins) + " AND (" + differs.join(" OR ") + ')', {row, version}).toString();
 }
 
 QString ChildFields(const ChildTable &table)
@@ -306,18 +309,18 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
     return call.store.Read(select, values);
 }
 
-void LinkToEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
+void LinkToEntries(Call &call, const char *lineTable, const char *entryTable, DataRowID id, int version)
 {
     if (call.store.Value(QString("SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = l.PrescDataRowID "
-                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, fields::PersonOf("e"), fields::PersonOf("r")),
-                         {id, version, entryClass}).isValid())
+                                 "LEFT JOIN %2 n ON n.DataRowID = e.DataRowID AND n.Version = 1 WHERE l.DataRowID = ? AND l.Version = ? "
+                                 "AND (%3 <> %4 OR n.DataRowID IS NULL)").arg(lineTable, entryTable, fields::PersonOf("e"), fields::PersonOf("r")),
+                         {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
-    // Who corrects something else on the form has not read the drug anew.
-    call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = COALESCE((SELECT MIN(f.PrescVersion) FROM %1 f WHERE f.DataRowID = %1.DataRowID "
-                                        "AND f.Version = %1.Version - 1 AND f.PrescDataRowID = %1.PrescDataRowID AND f.Name = %1.Name "
-                                        "AND COALESCE(f.Strength, '') = COALESCE(%1.Strength, '') AND COALESCE(f.Dosage, '') = COALESCE(%1.Dosage, '')), "
-                                        "(SELECT e.LastVersion FROM DataRow e WHERE e.DataRowID = %1.PrescDataRowID)) WHERE DataRowID = ? AND Version = ?")
-                                    .arg(lineTable), {id, version});
+    // Who corrects something else on the form has not read the drug anew: as long as the list says otherwise, the line was written from what it said before.
+    call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = (SELECT COALESCE((SELECT MIN(f.PrescVersion) FROM %1 f WHERE f.DataRowID = %1.DataRowID "
+                                        "AND f.Version = %1.Version - 1 AND f.PrescDataRowID = e.DataRowID AND %3), e.LastVersion) FROM DataRow e JOIN %2 now "
+                                        "ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion WHERE e.DataRowID = %1.PrescDataRowID) "
+                                        "WHERE DataRowID = ? AND Version = ?").arg(lineTable, entryTable, IsOtherDrug("now", lineTable)), {id, version});
 }
 
 // All versions have the tag of the first one, by which the pharmacy knows a changed prescription.

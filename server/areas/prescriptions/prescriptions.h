@@ -15,7 +15,7 @@ DataRowSelect WithDoseChange(const char *table);
 // still taken, would be missing.
 DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
 QString PresentDosage(const char *table, const QString &entry);     // in SQL: the entry in which this one goes on, or itself; null when none is taken
-QString IsOtherDrug();      // of the versions "n" and "o" of an entry: a prescription with the former one is called back. Nobody sends a comment
+QString IsOtherDrug(const QString &drug = "n", const QString &other = "o");     // for the pharmacy, which learns of no comment
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that are not written in "entry" are copied from the changed one.
@@ -43,7 +43,7 @@ QString ChildFields(const ChildTable &table);                           // of t,
 
 // Forms and aid prescriptions
 // In maySave. The entries must be the patient's own, and the lines note from which of their versions they were written.
-void LinkToEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);
+void LinkToEntries(Call &call, const char *lineTable, const char *entryTable, DataRowID id, int version);
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // for imported prescriptions, which must not be phoned in again
 extern const RecordClass prescSVForm, aidProv;

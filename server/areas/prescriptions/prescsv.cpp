@@ -34,7 +34,7 @@ constexpr RecordClass prescSV{.number = rcPrescSV, .table = "PrescSV", .canceled
 void CheckForm(Call &call, DataRowID id, int version)
 {
     GiveTag(call, "PrescSVForm", id, version);
-    LinkToEntries(call, "PrescSVFormLine", rcPrescSV, id, version);
+    LinkToEntries(call, "PrescSVFormLine", "PrescSV", id, version);
 }
 
 constexpr Table tables[] = {

@@ -732,7 +732,8 @@ private slots:
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
         enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected, ListTidied, FirstDeleted };
-        for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", false}, {ListCorrected, "", false},
+        for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", true}, {ListCorrected, "", false},
+                                                    {ListCorrected, "1 tablett\n3 gånger om dagen", false},
                                                     {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}, {ListTidied, "", true},
                                                     {FirstDeleted, "1x1", true}}) {
             SendingPrescriber desk;
@@ -768,11 +769,12 @@ private slots:
                 wrong.Delete();
                 Ask(&IPrescSV::SavePrescription, wrong);
             }
-            QCOMPARE(folders.Waiting(), 0);
+            QCOMPARE(folders.Waiting(), int(before == ListTidied));         // the pharmacy would learn nothing new
             QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
-            QVERIFY(Type(again, "EditInfo", "Ring") && (!*typed || TypeInLine(again, "edtDosage", typed)));
+            QVERIFY(Type(again, "EditInfo", "Ring") && (!*typed || TypeInLine(again, strchr(typed, '\n') ? "memDosage" : "edtDosage", typed)));
             Send(again);
-            QVERIFY2(folders.Waiting() == leaves, qPrintable(QString::number(before) + answers.texts.join('|')));
+            const QString asked = answers.texts.join('|');
+            QVERIFY2(folders.Waiting() == leaves && !(leaves && asked.contains("is not on the medication list")), qPrintable(QString::number(before) + asked));
         }
     }
 
