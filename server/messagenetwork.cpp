@@ -116,13 +116,14 @@ bool IsCorrected(Store &store, int message)
                     + PresentDosage("Presc", "s.DataRowID") + " <> s.DataRowID)", {message}).isValid())
         return true;
     const MedicationList *const list = DrugsOf(store, message);
-    return list && list->lines
-           && store.Value(QString("SELECT 1 FROM SentVersion s JOIN Tells d ON d.MsgOutID = s.MsgOutID JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
-                                  "AND l.PrescDataRowID = d.ToldID JOIN DataRow e ON e.DataRowID = d.ToldID JOIN %2 n ON n.DataRowID = e.DataRowID "
-                                  "AND n.Version = e.LastVersion JOIN %2 o ON o.DataRowID = e.DataRowID AND o.Version = l.PrescVersion WHERE s.MsgOutID = ? "
-                                  "AND NOT EXISTS (SELECT 1 FROM %2 p WHERE p.OriginDataRowID = o.OriginDataRowID AND ")
-                              .arg(list->lines, list->entries) + IsTold("p.DataRowID", "s.MsgOutID", "s.DataRowID") + ") AND (" + IsOtherDrug() + " OR "
-                          + PresentDosage(list->entries, "d.ToldID") + " <> d.ToldID)", {message}).isValid();
+    if (!list || !list->lines)
+        return false;
+    const Recordset sent = store.Read("SELECT DataRowID, Version FROM SentVersion WHERE MsgOutID = ?", {message});
+    const auto former = list->FormerLines(store, sent.Get<DataRowID>("DataRowID"), sent.Int("Version"));
+    return std::ranges::any_of(former, [&](const FormerLine &line) {
+        return line.isTaken && !store.Value(QString("SELECT 1 FROM %1 o JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ? AND ").arg(list->entries)
+                                                + IsTold("p.DataRowID", QString::number(message), sent.Text("DataRowID")), {line.entry}).isValid();
+    });
 }
 
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.

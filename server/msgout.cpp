@@ -224,7 +224,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (!isNewest)
         return known >= 0 ? 0 : throw ServerError(erModifyNotLastVersion);      // it stays on the list
     if (!former.isEmpty())
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another strength or dosage now. "
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another form, strength or dosage now. "
                                                                   "The prescription is not sent.").arg(former)
                     + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there, or write it as the medication list has it. "
                                                                                              "Then it can be sent. If it was a mistake, delete the prescription.") : QString()));

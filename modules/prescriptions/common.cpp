@@ -5,7 +5,6 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/prescriptions/presc.h"
 #include "core/session/ask.h"
-#include "modules/prescriptions/dose.h"
 #include "shell/printing/reportmanager.h"
 
 namespace {
@@ -81,13 +80,16 @@ bool IsOnPurpose(const QStringList &question)
     return MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-bool MayPrescribeFormer(const QString &drug, const QString &now)
+bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now, const TakenDrug &next)
 {
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
     QStringList question{Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug)};
-    if (!now.isEmpty())
-        question << Texts::tr("The patient takes this now, which then ends:") << now;
-    return IsOnPurpose(question << Texts::tr("Despite this, do you want to prescribe it as it was?"));
+    const auto text = [](const TakenDrug &taken) {
+        return DrugDisplayName(taken.name, taken.strength, taken.strengthUnit, taken.strengthNum) + ", " + DosageInList({}, taken.dosage, taken.whenNecessary);
+    };
+    if (now)
+        question << Texts::tr("The patient takes this now, which then ends:") << text(*now) << Texts::tr("In its place comes:") << text(next);
+    return IsOnPurpose(question << Texts::tr("Despite this, do you want to prescribe it with this strength and dosage?"));
 }
 
 bool IsInPharmacyList(const QString &list, AddressID address)
@@ -101,16 +103,6 @@ bool IsFertileAgeWoman(const QString &sex, DateTime birthDate)
         return false;
     const int age = int((Now() - birthDate) / 30.4375) / 12;
     return age >= 11 && age <= 50;
-}
-
-QString DecimalText(double number, int digits)
-{
-    return ShownText(QString::number(number, 'g', digits).toDouble());        // ten million units are not 1e+07
-}
-
-QString StrengthText(const QString &strength, const QString &unit, double number)
-{
-    return strength.trimmed().isEmpty() ? (number > 0 ? DecimalText(number) + ' ' : QString()) + unit : strength;
 }
 
 bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to)

@@ -2,6 +2,7 @@
 #include "core/base/record.h"
 #include "core/base/textprefix.h"
 #include "core/facade/drmsgout.h"
+#include "core/facade/prescriptions/drug.h"
 
 // What the prescriptions of all countries, and the aids, have in common.
 
@@ -28,8 +29,8 @@ QString DispensesText(int dispensings, int interval, const QString &letter);    
 QString NumberToWord(int number);                           // of 1 to 12; else in digits, for paper must not be silent about it
 
 bool IsOnPurpose(const QStringList &question);              // its lines. Enter answers No
-// Asks when it is copied from a form that was written before; "now" is the dosage that it ends.
-bool MayPrescribeFormer(const QString &drug, const QString &now = {});
+// Asks when it is copied from a form that was written before; "now" ends then, and "next" comes in its place.
+bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now = {}, const TakenDrug &next = {});
 
 // A list of the send settings: address ids, one a line.
 bool IsInPharmacyList(const QString &list, AddressID address);
@@ -58,10 +59,6 @@ QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary = 
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;
 bool PrintReminder(TZVParty *party, UserDataID prescriber, const QString &reportItem, const Recordset &rows);
-
-// A number as the workstation writes it. Seven digits are all that a drug service's numbers have.
-QString DecimalText(double number, int digits = 7);
-QString StrengthText(const QString &strength, const QString &unit, double number);      // the text, else number and unit
 
 // The imported drug registers of the international prescriptions
 void FillPrescRegisterCombo(QComboBox *combo, bool withNone);

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/recordset.h"
-#include "modules/prescriptions/dose.h"
+#include "core/facade/prescriptions/dose.h"
 
 // Short dosage, dosage and "When necessary" of a form, which places them itself. They always show one dose: that which is saved.
 class DosageFields : public QObject {

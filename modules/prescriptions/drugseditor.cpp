@@ -150,11 +150,14 @@ bool DrugsEditor::MayBeSaved(DrugLine &line)
 bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
 {
     const bool hasForm = Module().IsForm(stored_);
-    QStringList former, notTold;
+    QStringList notTold;
+    QList<std::tuple<QString, std::optional<PrescEntry>, PrescEntry>> former;       // the name, what ends then, and what comes in its place
     for (DrugLine *const line : lines) {
         const PrescEntry &opened = line->Listed, told = Told(*line);
         const std::optional<PrescEntry> taken = opened.id ? TakenOf(opened.id) : std::nullopt;
-        const bool goesOn = taken && taken->id == opened.id, isCorrected = place == StaysHere && IsTyped(*line);
+        if (place == InWork || line->Origin == loFormLine)          // of a form he is asked last
+            line->Taken = taken;
+        const bool isTyped = IsTyped(*line), goesOn = taken && taken->id == opened.id, isCorrected = place == StaysHere && isTyped;
         bool hasMovedOn = false, isFormer = false, isNotTold = false, isReplaced = false;
         switch (line->Origin) {
         case loEntry:                   // one that was stopped when it was opened is changed on purpose
@@ -167,13 +170,11 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
             isFormer = place != StaysHere && !(goesOn && taken->IsTakenLike(opened)) && !(taken && !hasForm && taken->IsTakenLike(told));
             hasMovedOn = isFormer && hasForm;
             break;
-        case loFormLine: {              // what is typed here the list takes over, as long as the drug is taken
-            const bool takesOver = goesOn && (taken->IsSameDrug(told) || !told.IsSameDrug(opened))
-                                   && (IsSameDose(taken->Taken(), told.Taken()) || !IsSameDose(told.Taken(), opened.Taken()));
-            isFormer = (place == Leaves || isCorrected) && opened.id && !takesOver && !(taken && taken->IsTakenLike(told));
+        case loFormLine:                // what is typed here the list takes over, which may say otherwise now than the form. What is sent as it was the server refuses
+            isFormer = opened.id && (isTyped ? place != InWork : place == Leaves && !outputs_->Sends())
+                       && !(taken && (taken->IsTakenLike(told) || (isTyped && taken->IsTakenLike(opened))));
             isNotTold = isCorrected;
             break;
-        }
         default: break;                 // new to the list
         }
         if (hasMovedOn) {
@@ -183,16 +184,16 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
         if (isReplaced)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
                                 tr("Do you want to correct the former one?")});
-        if (isNotTold && (line->Origin == loFormLine ? IsGivenOut() : !outputs_->Sends() && Module().IsGivenOut(opened)))
+        if (isNotTold && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(opened)))
             notTold << line->DisplayName();
         if (isFormer)
-            former << line->DisplayName();
+            former << std::tuple(line->DisplayName(), line->Origin == loFormLine && isTyped ? taken : std::nullopt, told);
     }
     // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
     return (notTold.isEmpty()
             || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
-           && std::ranges::all_of(former, [](const QString &drug) { return MayPrescribeFormer(drug); });
+           && std::ranges::all_of(former, [](const auto &drug) { return std::apply(MayPrescribeFormer, drug); });
 }
 
 void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
@@ -239,48 +240,49 @@ bool DrugsEditor::Save()
         return false;
     if (outputs_->Sends() && SaysMoreThanStored())
         DataChanged();
-    if (IsAsStored())
-        return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const bool isNew = IsNew();
+    const bool isStored = IsAsStored();
     QList<Former> former;
-    for (const DrugLine *const line : isNew || outputs_->Sends() ? lines_ : QList<DrugLine *>())
+    for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Listed.id && !beside->contains(line) && TakenOf(line->Listed.id))
             former << Former(line->Listed, Module().GetSentDrug(line->Listed.id, dataRowID));
     QList<PrescEntry> corrected;
     for (const DrugLine *const line : lines_)
         if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))
             corrected << line->Listed;
-    StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
-    DataSaved();
-    const bool hasGoneOut = GiveOutStored();
+    if (!isStored) {
+        StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
+        DataSaved();
+    }
+    const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
     for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
         if (const std::optional<PrescEntry> now = Module().Entry(drug.id); !now || !now->IsSameDrug(drug) || !Module().IsGivenOut(*now))
             Module().TellPharmacyHas(drug);
-    TellOfFormer(former, isNew);
+    TellOfFormer(former);
     return hasGoneOut;
 }
 
 // A drug that is prescribed anew takes the prescription with it that still waits, and the other drugs of that are still to be sent. What the pharmacy has it
 // dispenses beside the new one.
-void DrugsEditor::TellOfFormer(const QList<Former> &drugs, bool isRenewed) const
+void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
     QStringList told, rest;
     for (const auto &[drug, before] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id);
         const std::optional<PrescEntry> now = TakenOf(drug.id);
-        const bool isAsThere = now && now->IsSameDrug(drug) && now->Says(before.IsNull("Dosage") ? drug.dosage : before.Text("Dosage"));
+        const TakenDrug given = before.IsNull("Dosage") ? TakenDrug(drug) : KnownOfRow<TakenDrug>(before);
+        const bool isAsThere = now && now->IsSameDrug(given) && now->Says(given.dosage);
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");
         const QString waits = hasWaited && (!own.waitsFor || sent.Bool("CalledBack")) ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
         QString text;
-        if (before.Bool("HasLeft") && !isAsThere && (isRenewed || !now || !now->IsTakenLike(drug)))
+        if (before.Bool("HasLeft") && !isAsThere)
             text = tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.");
         else if (sent.Bool("MayStillLeave") && !own.mayBeHeld)      // else he has heard that the new one waits if the former one has left
             text = tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
                       "look into the outbox later.");
         else if (!waits.isEmpty())
             text = tr("The former prescription of %1 does not leave any more.");
-        told << text.replace("%1", (drug.name + ' ' + drug.strength).trimmed());
+        told << text.replace("%1", (given.name + ' ' + given.strength).trimmed());
         rest << waits;
     }
     told << rest;
@@ -299,7 +301,7 @@ std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
         return !Module().IsForm(stored_) || !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower());
     };
     for (const DrugLine *const line : lines_)
-        if (const auto entry = line->Origin == loCopiedCurrent && isOther(*line) ? TakenOf(line->Listed.id) : std::nullopt; entry && entry->IsCurrent()) {
+        if (const auto entry = line->Origin == loCopiedCurrent && isOther(*line) ? line->Taken : std::nullopt; entry && entry->IsCurrent()) {
             former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
             beside << line;
         }

@@ -86,7 +86,7 @@ private:
     bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
     void Store(const Renewals &takenBeside);
     using Former = std::pair<PrescEntry, Recordset>;    // an entry of the list before the save, and what had become of it then otherwise (GetSentDrug)
-    void TellOfFormer(const QList<Former> &drugs, bool isRenewed) const;
+    void TellOfFormer(const QList<Former> &drugs) const;
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

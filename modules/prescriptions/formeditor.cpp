@@ -1,7 +1,6 @@
 #include "modules/prescriptions/formeditor.h"
 #include "controls/lists/treelist.h"
 #include "modules/prescriptions/cautions.h"
-#include "modules/prescriptions/dose.h"
 
 using namespace ui;
 
@@ -103,8 +102,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
                                          : Module().WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
         const bool isFormer = last ? !last->IsSameDrug(stored.drug) || !IsSameDose(last->Taken(), {stored.drug.dosage, {}, stored.whenNecessary})
                                    : isLine && stored.line.entry;
-        if (isFormer && !MayPrescribeFormer(stored.drug.name, taken ? DrugDisplayName(taken->name, taken->strength, taken->strengthUnit, taken->strengthNum) + ", "
-                                                                          + DosageInList({}, taken->dosage, taken->whenNecessary) : QString()))
+        if (isFormer && !MayPrescribeFormer(stored.drug.name, taken, {stored.drug, stored.whenNecessary}))
             continue;
         if (taken) {                    // with a second entry the patient would take it twice
             stored.entry = *taken;

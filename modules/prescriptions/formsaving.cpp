@@ -113,31 +113,30 @@ DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line, bool isTa
 }
 
 // The medication list has to say what the pharmacy is told, also when the dosage or the end is changed on a renewal, or the dosage on a
-// form that was written before. What was corrected on the list meanwhile stays, unless that is typed here.
+// form that was written before. What was corrected on the list meanwhile stays, unless something is typed here.
 DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
 {
     const bool isRenewal = line.Origin == loCopiedCurrent;
     const Recordset written = Written(line);
     const auto told = KnownOfRow<PrescEntry>(written);
-    const std::optional<PrescEntry> entry = Module().Entry(line.Listed.id);
-    if (!entry || entry->IsStopped()) {         // a form that is corrected to the dosage that is taken now belongs to that
-        const std::optional<PrescEntry> taken = TakenOf(line.Listed.id);
-        return {{}, taken && taken->IsTakenLike(told) ? taken->id : line.Listed.id};
-    }
+    const std::optional<PrescEntry> &entry = line.Taken;
+    if (!entry)
+        return {{}, line.Listed.id};
     // A renewal shows the day on which a drug is to begin. Whoever puts an earlier one there has it taken from then.
     const bool beginsEarlier = isRenewal && entry->startDate > GetParty()->GetDate().ToQDate() && written.Date("StartDate").ToQDate() < entry->startDate;
     const bool endsOtherwise = isRenewal && written.Date("EndDate").ToQDate() != line.Listed.endDate;
     QStringList fields;
-    if (!told.IsSameDrug(line.Listed) && !told.IsSameDrug(*entry))
+    if (IsTyped(line) && !told.IsSameDrug(*entry))
         fields << "Name" << "Strength" << "Form" << "ATCCode";
-    if (!IsSameDose(told.Taken(), line.Listed.Taken()) && !IsSameDose(told.Taken(), entry->Taken()))
+    if (IsTyped(line) && !IsSameDose(told.Taken(), entry->Taken()))
         fields << "Dosage" << "ShortDosage" << "DosageCode" << "WhenNecessary";
     const bool isTyped = !fields.isEmpty();
-    if (!isTyped && !endsOtherwise && !beginsEarlier)
-        return {{}, line.Listed.id};
+    if (!isTyped && !endsOtherwise && !beginsEarlier)           // a form that is corrected to the dosage that is taken now belongs to that
+        return {{}, entry->IsTakenLike(told) ? entry->id : line.Listed.id};
     if (told.indication != line.Listed.indication)
         fields << "Indication" << "IndicationCode";
-    Recordset changed = IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
+    const bool isFromHere = entry->id == line.Listed.id && entry->IsTakenLike(line.Listed);         // else the patient may take what was written on the list since
+    Recordset changed = isFromHere && IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
     WriteRowHead(changed);
     // A secretary who corrects a doctor's form does not become responsible for the drug: the doctor has to find it among what he is to sign.
     if (const TZVPerson &prescriber = Prescriber(); !changed.Int("DataRowID") && MayWriteFor(*GetParty(), prescriber.userID))

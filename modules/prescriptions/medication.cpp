@@ -5,19 +5,6 @@
 
 static const QStringList deliveryTypes{"N", "P", "T", "E"};
 
-bool PrescDrug::IsSameDrug(const PrescDrug &other) const
-{
-    const auto told = [](const PrescDrug &drug) { return QStringList{drug.name, StrengthText(drug.strength, drug.strengthUnit, drug.strengthNum), drug.form}; };
-    return told(*this) == told(other);
-}
-
-// Older entries have the tick alone, and their forms the words or not.
-bool PrescEntry::Says(const QString &written) const
-{
-    const QString said = written.simplified(), own = dosage.simplified();
-    return said == own || said == TellWhenNecessary(own, whenNecessary);
-}
-
 void WritePrintedState(Recordset &printed, const PrescEntry &drug)
 {
     const auto nameOf = [](UserDataID id) {

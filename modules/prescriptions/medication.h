@@ -1,41 +1,19 @@
 #pragma once
 #include "core/base/moduleid.h"
-#include "modules/prescriptions/dose.h"
+#include "core/facade/prescriptions/drug.h"
 #include "modules/record/datarow.h"
 
 // The records of the Swedish and the Danish prescriptions.
 
-// What an entry of the medication list and a line of a form both say of their drug.
-struct PrescDrug {
-    QString name, strengthUnit, strength, form, formCode, dosage, shortDosage, atcCode, comment, drugID, nplID;
-    double strengthNum = 0;
-    QString indication;
-
-    bool IsSameDrug(const PrescDrug &other) const;      // to who reads it: a drug that was typed has no number
-
-    static constexpr auto DrugFields()
-    {
-        using R = PrescDrug;
-        return std::tuple{
-            Field{"Name", &R::name}, Field{"StrengthNum", &R::strengthNum}, Field{"StrengthUnit", &R::strengthUnit},
-            Field{"Strength", &R::strength}, Field{"Form", &R::form}, Field{"FormCode", &R::formCode}, Field{"Dosage", &R::dosage},
-            Field{"ShortDosage", &R::shortDosage}, Field{"ATCCode", &R::atcCode}, Field{"Comment", &R::comment},
-            Field{"DrugID", &R::drugID}, Field{"NplID", &R::nplID}, Field{"Indication", &R::indication}};
-    }
-};
-
 // An entry of the medication list.
-struct PrescEntry : DataRow, PrescDrug {
+struct PrescEntry : DataRow, TakenDrug {
     QDate startDate, endDate;
-    bool whenNecessary = false, external = false;
+    bool external = false;
     DataRowID origin;                   // the first entry of its chain of dose changes
     DataRowID doseChangedRow;           // the entry that has changed its dosage; in a list only one that the user may read
     DateTime doseChangedDate;           // of any
     UserDataID doseChangedBy;
 
-    Dose Taken() const { return {dosage, shortDosage, whenNecessary}; }
-    bool Says(const QString &written) const;            // as a form does, which has no tick
-    bool IsTakenLike(const PrescEntry &other) const { return IsSameDrug(other) && IsSameDose(Taken(), other.Taken()); }
     bool IsOver() const { return deleted || IsDiscontinued() || doseChangedRow; }             // else the drug is taken, maybe in a dosage that is not shown
     bool IsStopped() const { return IsOver() || !doseChangedDate.IsEmpty(); }       // nobody goes on with it as it is
     bool IsCurrent() const { return !IsOver() && (!endDate.isValid() || endDate >= Today().ToQDate()); }
@@ -43,8 +21,8 @@ struct PrescEntry : DataRow, PrescDrug {
     static constexpr auto Fields()
     {
         using R = PrescEntry;
-        return std::tuple_cat(DrugFields(), std::tuple{
-            Field{"StartDate", &R::startDate}, Field{"EndDate", &R::endDate}, Field{"WhenNecessary", &R::whenNecessary},
+        return std::tuple_cat(TakenDrug::Fields(), std::tuple{
+            Field{"StartDate", &R::startDate}, Field{"EndDate", &R::endDate},
             Field{"ExternalPrescription", &R::external}, Field{"OriginDataRowID", &R::origin},
             Field{"DoseChangedDataRowID", &R::doseChangedRow}, Field{"DoseChangedDate", &R::doseChangedDate},
             Field{"DoseChangedBy", &R::doseChangedBy}});
@@ -89,19 +67,6 @@ struct PrescPackage {
                           Field{"Package", &R::package}, Field{"Quantity", &R::quantity}, Field{"Benefit", &R::benefit}};
     }
 };
-
-// Each country's tables lack some of these fields; they stay empty. Older records have the short dosage alone: it is the dosage.
-template<class R> std::vector<R> KnownOfRows(const Recordset &rows, bool currentOnly = false)
-{
-    struct Lenient : R {};
-    auto read = FromRows<Lenient>(rows, currentOnly);
-    if constexpr (std::is_base_of_v<PrescDrug, R>)
-        for (R &drug : read)
-            if (drug.dosage.trimmed().isEmpty())
-                drug.dosage = drug.shortDosage;
-    return {read.begin(), read.end()};
-}
-template<class R> R KnownOfRow(const Recordset &rows) { return KnownOfRows<R>(rows, true).front(); }
 
 // "2x20 st" of each package of a line; below the least quantity only "20 st".
 inline QStringList PackageTexts(const std::vector<PrescPackage> &packages, const PrescFormLine &line, int leastQuantity)

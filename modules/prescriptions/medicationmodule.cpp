@@ -5,7 +5,6 @@
 #include "core/facade/errors.h"
 #include "frames/outputs.h"
 #include "modules/prescriptions/dialogs.h"
-#include "modules/prescriptions/dose.h"
 #include "modules/record/printedrows.h"
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)

@@ -74,7 +74,7 @@ struct Office : SampleClinic {
                     lines[0].Append();
                     lines[0].Set("SortOrder", lines[0].RecordCount());
                     lines[0].Set("PrescDataRowID", drug.value);
-                    lines[0].Set("Dosage", rows.Get(server.Class(forms == rcPrescSVForm ? rcPrescSV : rcPrescDk), drug).Text("Dosage"));
+                    CopyFieldValues(lines[0], rows.Get(server.Class(forms == rcPrescSVForm ? rcPrescSV : rcPrescDk), drug), {"Name", "Dosage"});
                     lines[0].Post();
                 }
             told = rows.Save(type, form, lines);
@@ -472,6 +472,20 @@ private slots:
                 QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false) && !office.Sent(message).IsNull("AckRecv"));
                 QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), *field == 'D' ? 1 : 0);
             }
+    }
+
+    // An older entry has the tick alone, and its form the words.
+    void aDrugThatIsTakenDailyNowDoesNotLeaveAsOneForWhenItIsNecessary()
+    {
+        Office office;
+        const DataRowID drug = office.Add(rcPrescSV, {{"Name", "Penprov"}, {"Dosage", "1x1"}, {"WhenNecessary", true}}, 515);
+        office.Prescribe(rcPrescSVForm, drug);
+        QCOMPARE(office.network.Waiting(), 1);
+        office.Change(rcPrescSV, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+            row.Set("WhenNecessary", false);
+            rows.Save(type, row);
+        });
+        QCOMPARE(office.network.Waiting(), 0);
     }
 
     // The patient could fetch the drug twice.

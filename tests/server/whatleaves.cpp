@@ -110,6 +110,7 @@ struct Letter {
 struct Arrival {
     int letter = 0, message = 0;
     QString id, pharmacy;
+    QStringList says;                   // each drug
 };
 
 // What must be true.
@@ -204,7 +205,8 @@ struct Account {
     void CallBack(const QList<int> &changed, const Letter *anew = nullptr)
     {
         for (Letter &letter : letters) {
-            if (&letter == anew || letter.state == Letter::Deleted || std::ranges::none_of(letter.lines, [&](int line) { return changed.contains(line); })
+            const QList<int> its = letter.state == Letter::Waits ? letter.lines + told[letter.message] : letter.lines;       // a form can tell a newer dosage that says the same
+            if (&letter == anew || letter.state == Letter::Deleted || std::ranges::none_of(its, [&](int line) { return changed.contains(line); })
                 || (anew && letter.state == Letter::Waits && IsCorrection(letter.message, letter.message - 1)))
                 continue;
             letter.isSame = false;
@@ -501,7 +503,7 @@ private:
         const Ticket &by = By();
         const Entry before = now_.entries[former];
         const bool isTakenBack = before.former >= 0 && dice_.bounded(2);
-        const int entry = AddEntry({.drug = before.drug, .dose = isTakenBack ? now_.entries[before.former].dose : before.dose + 1, .former = former});
+        const int entry = AddEntry({.drug = before.drug, .dose = isTakenBack ? now_.entries[before.former].dose : before.dose + dice_.bounded(2), .former = former});
         steps << "change the dosage to " + Says({entry});
         Recordset row = desk_->drugs.entry(by, {});
         Begin(row);
@@ -655,7 +657,6 @@ private:
         if (!letter.message)
             throw Error("it no longer stands on the list as it was");
         letter.state = Letter::Waits;
-        letter.lines = lines;           // it tells the dosage of now, and says the same
         letter.isToSend = false;
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
@@ -752,7 +753,8 @@ private:
         const int place = TextOf(message).section(':', 0, 0).toInt();
         steps << "the pharmacy gets " + TextOf(message);
         const QString id = message.Envelope().Message().ID();
-        const Arrival arrival{place, clinic_.Value("SELECT MsgOutID FROM MessageOut WHERE MsgID = ?", {id}).toInt(), id, message.Envelope().ToSystem().ID()};
+        const Arrival arrival{place, clinic_.Value("SELECT MsgOutID FROM MessageOut WHERE MsgID = ?", {id}).toInt(), id, message.Envelope().ToSystem().ID(),
+                              TextOf(message).section(": ", 1).split(", ")};
         clinic_.network.IsSilent() ? unheard_ << arrival : now_.arrived << arrival;
         if (!clinic_.network.IsSilent())
             now_.letters[place].state = Letter::Rests;
@@ -773,20 +775,23 @@ private:
             const QList<int> told = now_.told[arrival.message];
             const bool isCorrected = letter.rewritten >= arrival.message || std::ranges::any_of(told, [&](int entry) {
                 const QList<int> taken = now_.Taken(now_.Dosages(entry));
-                return (letter.corrected.value(entry, -1) >= arrival.message || (!taken.isEmpty() && !taken.contains(entry)))
-                    && !now_.IsTold(now_.Dosages(entry), arrival.message, letter);
+                const bool isOther = desk_->drugs.form ? std::ranges::none_of(taken, [&](int now) { return arrival.says.contains(Says({now})); })
+                                                       : letter.corrected.value(entry, -1) >= arrival.message || !taken.contains(entry);
+                return !taken.isEmpty() && isOther && !now_.IsTold(now_.Dosages(entry), arrival.message, letter);
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
-            for (Letter &next : now_.letters)           // what has taken its place does not leave unasked
+            for (Letter &next : now_.letters) {         // what has taken its place does not leave unasked
+                const bool isIts = &next == &letter, isSame = isIts && (desk_->drugs.form || now_.told[next.message] == told);         // a new dosage is another record
                 if (next.state == Letter::Waits && next.message > arrival.message
-                    && (&next == &letter || (now_.IsOfSameDrug(next.message, told) && !now_.IsCorrection(next.message, arrival.message)
-                                             && !now_.IsCorrection(arrival.message, arrival.message - 1)))) {
+                    && (isSame || (now_.IsOfSameDrug(next.message, told) && (isIts || !now_.IsCorrection(next.message, arrival.message))
+                                   && !now_.IsCorrection(arrival.message, arrival.message - 1)))) {
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;
                     now_.PutBack(next, next.message - 1);
                 }
+            }
         }
         Check();
     }

@@ -265,7 +265,7 @@ DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool i
     row.Post();
     if (!IsNew())
         return {row, dataRowID};
-    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? TakenOf(line.Listed.id) : std::nullopt;
+    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? line.Taken : std::nullopt;
     return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row};
 }
 

@@ -17,7 +17,7 @@ constexpr TableColumn prescriptionColumns[] = {DRUG, Day("StartDate"), Day("EndD
 constexpr TableColumn setColumns[] = {Text("DeliveryType", 1), Text("DeliveryCode", 1), Text("DeliveryLocationType", 1), Text("DeliveryLocation", 250),
                                       Bool("DoseSchemeCopy"), Ref(OrNull(Int("AddressID")), "Address"), Memo("PrescribersComment"),
                                       Text("LmsDbVersion", 20)};
-constexpr TableColumn lineColumns[] = {DRUG, Entry("PrescDataRowID"), OrNull(Int("PrescVersion")), Int("Iteration"), Int("IterationInterval"),
+constexpr TableColumn lineColumns[] = {DRUG, Entry("PrescDataRowID"), Int("Iteration"), Int("IterationInterval"),
                                        Text("IterationIntervalPeriod", 1), Int("Substitute"), Bool("Benefit"), Bool("FormRenew"), Bool("Narcotic"), Text("Distributor", 100)};
 #undef DRUG
 constexpr TableColumn packageColumns[] = {Int("SortOrder"), Text("ArticleNo", 10), Text("Package", 200), Int("Quantity")};
@@ -29,7 +29,7 @@ constexpr RecordClass prescDk{.number = rcPrescDk, .table = "PrescDk", .canceled
                               .mayDelete = [](Call &call, DataRowID id) { UnchainEntry(call, "PrescDk", id); },
                               .maySave = [](Call &call, DataRowID id, int version) { ChainEntry(call, "PrescDk", id, version); }, .ofPerson = true};
 constexpr RecordClass prescDkSet{.number = rcPrescDkSet, .table = "PrescDkSet", .columns = setColumns, .children = belowSet,
-                                 .maySave = [](Call &call, DataRowID id, int version) { LinkToEntries(call, "PrescDkSetLine", "PrescDk", id, version); }};
+                                 .maySave = [](Call &call, DataRowID id, int version) { NeedOwnEntries(call, "PrescDkSetLine", rcPrescDk, id, version); }};
 
 constexpr Table tables[] = {
     {"PrescDkPatient", {Key(Ref(Int("PatientID"), "Patient"), 0), Text("Information", 50), Ref(OrNull(Int("AddressID")), "Address")}},

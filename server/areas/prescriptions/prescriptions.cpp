@@ -1,4 +1,5 @@
 #include "server/areas/prescriptions/prescriptions.h"
+#include "core/facade/prescriptions/drug.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
 #include "server/server.h"
@@ -97,21 +98,6 @@ DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID c
     return select;
 }
 
-// In each field that a prescription tells; how its lines are broken says nothing.
-static QStringList Differences(const QString &drug, const QString &other)
-{
-    const QString words = "TRIM(REPLACE(REPLACE(REPLACE(REPLACE(REPLACE(COALESCE(%1.%2, ''), '\r', ' '), '\n', ' '), ' ', ' \1'), '\1 ', ''), '\1', ''))";
-    QStringList differences;
-    for (const char *const field : {"Name", "Strength", "Form", "Dosage"})
-        differences << words.arg(drug, field) + " <> " + words.arg(other, field);
-    return differences;
-}
-
-QString IsOtherDrug(const QString &drug, const QString &other)
-{
-    return '(' + Differences(drug, other).join(" OR ") + ')';
-}
-
 void ChainEntry(Call &call, const char *table, DataRowID id, int version)
 {
     Store &store = call.store;
@@ -122,10 +108,11 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                             "AND (%2 <> %3 OR o.RecordClass <> r.RecordClass)").arg(table, fields::PersonOf("o"), fields::PersonOf("r")),
                     {id, version}).isValid())
         throw ServerError(erWrongLinkedDataRow);
-    if (version > 1 && store.Tables().Get(table).Find("StrengthNum")            // else it is sent by itself
-        && store.Value(QString("SELECT 1 FROM %1 n JOIN %1 o ON o.DataRowID = n.DataRowID AND o.Version = n.Version - 1 WHERE n.DataRowID = ? AND n.Version = ? "
-                               "AND ").arg(table) + IsOtherDrug(), {id, version}).isValid())
-        CallBack(call, id, Told::Otherwise);
+    if (version > 1 && store.Tables().Get(table).Find("StrengthNum")) {         // else it is sent by itself
+        const auto versions = KnownOfRows<TakenDrug>(store.Read(QString("SELECT c.* FROM %1 c WHERE c.DataRowID = ? AND c.Version >= ?").arg(table), {id, version - 1}));
+        if (!versions.back().IsTakenLike(versions.front()))
+            CallBack(call, id, Told::Otherwise);
+    }
     // A drug that the caller may not change goes on beside the new dosage.
     SqlValues values{id, version};
     const QString visible = DataRows(call).Visible({}, values);
@@ -232,22 +219,33 @@ const MedicationList *MedicationListOf(const QString &messageType)
     return found == std::end(lists) ? nullptr : found;
 }
 
+std::vector<FormerLine> MedicationList::FormerLines(Store &store, DataRowID row, int version) const
+{
+    struct Told : TakenDrug {
+        DataRowID entry;
+        static constexpr auto Fields() { return std::tuple_cat(TakenDrug::Fields(), std::tuple{Field{"PrescDataRowID", &Told::entry}}); }
+    };
+    std::vector<FormerLine> former;
+    for (const Told &drug : KnownOfRows<Told>(store.Read(QString("SELECT l.* FROM %1 l WHERE l.DataRowID = ? AND l.Version = ? AND l.PrescDataRowID IS NOT NULL")
+                                                             .arg(lines), {row, version}))) {
+        const auto taken = KnownOfRows<TakenDrug>(store.Read(
+            QString("SELECT n.* FROM %1 o JOIN %1 n ON n.OriginDataRowID = o.OriginDataRowID JOIN DataRow e ON e.DataRowID = n.DataRowID AND e.LastVersion = n.Version "
+                    "WHERE o.DataRowID = ? AND o.Version = 1 AND NOT ").arg(entries) + IsOver(entries), {drug.entry}));
+        if (std::ranges::none_of(taken, [&](const TakenDrug &entry) { return entry.IsSameDrug(drug) && entry.Says(drug.dosage); }))
+            former.push_back({drug.entry, drug.name, !taken.empty()});
+    }
+    return former;
+}
+
 QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) const
 {
-    const QString entry = lines ? "t.PrescDataRowID" : "t.DataRowID";
-    const QString told = QString("FROM %1 t %2 WHERE t.DataRowID = ? AND t.Version = ? AND " + entry + " IS NOT NULL").arg(lines ? lines : entries);
-    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT " + entry + ' ' + told.arg("") + ')', {row, version});
+    const QString drugs = lines ? QString("SELECT l.PrescDataRowID FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?").arg(lines) : "?";
+    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (" + drugs + ')', lines ? SqlValues{row, version} : SqlValues{row});
     if (!lines)
-        return store.Value("SELECT t.Name " + told.arg("JOIN DataRow e ON e.DataRowID = t.DataRowID") + " AND " + IsOver(entries), {row, version}).toString();
-    // The drug may have been given another dosage since, and this one again: then the form says what the list says.
-    const QString joins = QString("LEFT JOIN DataRow e ON e.DataRowID = %2 LEFT JOIN %1 now ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion "
-                                  "LEFT JOIN %1 was ON was.DataRowID = e.DataRowID AND was.DataRowID = t.PrescDataRowID AND was.Version = t.PrescVersion")
-                              .arg(entries, PresentDosage(entries, entry));
-    QStringList differs{"e.DataRowID IS NULL"};         // who corrects a comment on the list changes nothing for the pharmacy
-    const QStringList fromFormer = Differences("now", "was"), fromTold = Differences("now", "t");
-    for (qsizetype i = 0; i < fromTold.size(); ++i)
-        differs << "(was.Version IS NULL OR " + fromFormer[i] + ") AND " + fromTold[i];
-    return store.Value("SELECT t.Name " + told.arg(joins) + " AND (" + differs.join(" OR ") + ')', {row, version}).toString();
+        return store.Value(QString("SELECT t.Name FROM %1 t JOIN DataRow e ON e.DataRowID = t.DataRowID WHERE t.DataRowID = ? AND t.Version = ? AND ").arg(entries)
+                               + IsOver(entries), {row, version}).toString();
+    const auto former = FormerLines(store, row, version);
+    return former.empty() ? QString() : former.front().name;
 }
 
 QString ChildFields(const ChildTable &table)
@@ -260,17 +258,21 @@ QString ChildFields(const ChildTable &table)
 
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
 {
-    const QString told = forms ? QString("(SELECT f.DataRowID, f.Version, f.DeliveryType, n.PrescDataRowID AS ToldID, n.Dosage FROM %1 f "
-                                         "JOIN %2 n ON n.DataRowID = f.DataRowID AND n.Version = f.Version)").arg(forms->table, forms->children[0].name)
-                               : QString("(SELECT DataRowID, Version, '' AS DeliveryType, DataRowID AS ToldID, Dosage FROM %1)").arg(type.table);
+    const QString dosage = call.store.Tables().Get(type.table).Find("ShortDosage") ? "COALESCE(NULLIF(Dosage, ''), ShortDosage) AS Dosage" : "Dosage";
+    const QString told = forms ? QString("(SELECT f.DataRowID, f.Version, f.DeliveryType, n.PrescDataRowID AS ToldID, Name, Strength, StrengthNum, StrengthUnit, "
+                                         "Form, %3 FROM %1 f JOIN %2 n ON n.DataRowID = f.DataRowID AND n.Version = f.Version)")
+                                     .arg(forms->table, forms->children[0].name, dosage)
+                               : QString("(SELECT DataRowID, Version, '' AS DeliveryType, DataRowID AS ToldID, Name, Strength, 0.0 AS StrengthNum, '' AS StrengthUnit, "
+                                         "Form, %2 FROM %1)").arg(type.table, dosage);
     SqlValues values{drug};
     // All its dosages are one drug, also one that was deleted since. Of a record each receiver has the last version that has reached him, which may leave the
     // drug out, and keeps it when the record is deleted. Where the last prescription was called back or refused, the patient has the former one.
     return call.store.Read(
         "SELECT MAX(HasLeft) OVER () AS HasLeft:bool, MAX(MayStillLeave) OVER () AS MayStillLeave:bool, MAX(MayBeOnPaper) OVER () AS MayBeOnPaper:bool, "
         "CASE WHEN Ended = 'C' THEN 1 ELSE 0 END AS CalledBack:bool, MAX(WaitsFor) OVER () AS WaitsFor:int, "
-        "FIRST_VALUE(CASE WHEN Ended = '' THEN Dosage END) OVER (ORDER BY CASE WHEN WaitsFor = 0 AND Ended <> '' THEN 1 ELSE 0 END, DataRowID DESC, MsgOutID DESC) "
-        "AS Dosage:memo FROM (SELECT r.DataRowID, s.MsgOutID, CASE WHEN m.AckRecv IS NULL THEN 0 ELSE 1 END AS HasLeft, "
+        "FIRST_VALUE(Name) OVER last AS Name:text, FIRST_VALUE(Strength) OVER last AS Strength:text, FIRST_VALUE(StrengthNum) OVER last AS StrengthNum:real, "
+        "FIRST_VALUE(StrengthUnit) OVER last AS StrengthUnit:text, FIRST_VALUE(Form) OVER last AS Form:text, "
+        "FIRST_VALUE(CASE WHEN Ended = '' THEN Dosage END) OVER last AS Dosage:memo FROM (SELECT l.Name, l.Strength, l.StrengthNum, l.StrengthUnit, l.Form, r.DataRowID, s.MsgOutID, CASE WHEN m.AckRecv IS NULL THEN 0 ELSE 1 END AS HasLeft, "
         "CASE WHEN m.Canceled = 1 AND m.FileID IS NOT NULL THEN 1 ELSE 0 END AS MayStillLeave, "
         "CASE WHEN s.MsgOutID <> COALESCE(m.MsgOutID, 0) THEN 'R' WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 'C' ELSE '' END AS Ended, "
         "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor, "
@@ -286,7 +288,8 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         "AND (s.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR l.DeliveryType IN ('P', 'T', 'E')) "
         "AND NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
         "AND x.ToAddressID = m.ToAddressID WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID) AND " + DataRows(call).Visible({}, values)
-        + ") d ORDER BY MsgOutID DESC NULLS LAST, DataRowID DESC LIMIT 1", values);
+        + ") d WINDOW last AS (ORDER BY CASE WHEN WaitsFor = 0 AND Ended <> '' THEN 1 ELSE 0 END, DataRowID DESC, MsgOutID DESC) "
+          "ORDER BY MsgOutID DESC NULLS LAST, DataRowID DESC LIMIT 1", values);
 }
 
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more)
@@ -309,18 +312,12 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
     return call.store.Read(select, values);
 }
 
-void LinkToEntries(Call &call, const char *lineTable, const char *entryTable, DataRowID id, int version)
+void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version)
 {
     if (call.store.Value(QString("SELECT 1 FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID JOIN DataRow e ON e.DataRowID = l.PrescDataRowID "
-                                 "LEFT JOIN %2 n ON n.DataRowID = e.DataRowID AND n.Version = 1 WHERE l.DataRowID = ? AND l.Version = ? "
-                                 "AND (%3 <> %4 OR n.DataRowID IS NULL)").arg(lineTable, entryTable, fields::PersonOf("e"), fields::PersonOf("r")),
-                         {id, version}).isValid())
+                                 "WHERE l.DataRowID = ? AND l.Version = ? AND (%2 <> %3 OR e.RecordClass <> ?)").arg(lineTable, fields::PersonOf("e"), fields::PersonOf("r")),
+                         {id, version, entryClass}).isValid())
         throw ServerError(erWrongLinkedDataRow);
-    // Who corrects something else on the form has not read the drug anew: as long as the list says otherwise, the line was written from what it said before.
-    call.store.Later(lineTable, QString("UPDATE %1 SET PrescVersion = (SELECT COALESCE((SELECT MIN(f.PrescVersion) FROM %1 f WHERE f.DataRowID = %1.DataRowID "
-                                        "AND f.Version = %1.Version - 1 AND f.PrescDataRowID = e.DataRowID AND %3), e.LastVersion) FROM DataRow e JOIN %2 now "
-                                        "ON now.DataRowID = e.DataRowID AND now.Version = e.LastVersion WHERE e.DataRowID = %1.PrescDataRowID) "
-                                        "WHERE DataRowID = ? AND Version = ?").arg(lineTable, entryTable, IsOtherDrug("now", lineTable)), {id, version});
 }
 
 // All versions have the tag of the first one, by which the pharmacy knows a changed prescription.

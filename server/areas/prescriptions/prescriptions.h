@@ -15,7 +15,6 @@ DataRowSelect WithDoseChange(const char *table);
 // still taken, would be missing.
 DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
 QString PresentDosage(const char *table, const QString &entry);     // in SQL: the entry in which this one goes on, or itself; null when none is taken
-QString IsOtherDrug(const QString &drug = "n", const QString &other = "o");     // for the pharmacy, which learns of no comment
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that are not written in "entry" are copied from the changed one.
@@ -23,12 +22,20 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside);      // GetSentDrug of presc.h
 
+// A drug that the medication list has otherwise than a form, or no longer
+struct FormerLine {
+    DataRowID entry;
+    QString name;
+    bool isTaken;
+};
+
 // The tables of the drugs that a prescription tells, for msgout.cpp. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
     const char *messageType, *entries, *lines;          // lines of forms, where there are any
 
-    // The name of a drug that is taken otherwise now than this version of a form, or of an entry that is sent by itself, tells. Whoever changes one at
-    // this moment is waited for, and who does it later calls the message back.
+    std::vector<FormerLine> FormerLines(Store &store, DataRowID form, int version) const;
+    // The name of such a drug, or of an entry that is sent by itself and is over. Whoever changes one at this moment is waited for, and who does it later
+    // calls the message back.
     QString FormerDrug(Store &store, DataRowID row, int version) const;
 };
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
@@ -42,8 +49,7 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
 QString ChildFields(const ChildTable &table);                           // of t, without DataRowID and Version
 
 // Forms and aid prescriptions
-// In maySave. The entries must be the patient's own, and the lines note from which of their versions they were written.
-void LinkToEntries(Call &call, const char *lineTable, const char *entryTable, DataRowID id, int version);
+void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);          // in maySave: the patient's
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // for imported prescriptions, which must not be phoned in again
 extern const RecordClass prescSVForm, aidProv;

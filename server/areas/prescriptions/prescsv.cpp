@@ -16,7 +16,7 @@ constexpr TableColumn entryColumns[] = {DRUG, Day("StartDate"), Day("EndDate"), 
                                         Entry("OriginDataRowID"), Entry("ChangesDataRowID")};
 constexpr TableColumn formColumns[] = {Text("DeliveryType", 1), Memo("PrescribersComment"), Ref(OrNull(Int("AddressID")), "Address"),
                                        Text("DeliveryLocation", 50), Int("Fee"), Text("Tag", 36), Bool("Done")};
-constexpr TableColumn lineColumns[] = {DRUG, Entry("PrescDataRowID"), OrNull(Int("PrescVersion")), Int("Iteration"), Int("IterationInterval"),
+constexpr TableColumn lineColumns[] = {DRUG, Entry("PrescDataRowID"), Int("Iteration"), Int("IterationInterval"),
                                        Text("IterationIntervalPeriod", 1), Bool("Substitute"), Bool("StartPackage"), Day("ValidPeriod"),
                                        Day("DispenseBefore"), Text("StrengthText", 50), Text("QuantityText", 50), Text("FormType", 1),
                                        Bool("FormRenew")};
@@ -34,7 +34,7 @@ constexpr RecordClass prescSV{.number = rcPrescSV, .table = "PrescSV", .canceled
 void CheckForm(Call &call, DataRowID id, int version)
 {
     GiveTag(call, "PrescSVForm", id, version);
-    LinkToEntries(call, "PrescSVFormLine", "PrescSV", id, version);
+    NeedOwnEntries(call, "PrescSVFormLine", rcPrescSV, id, version);
 }
 
 constexpr Table tables[] = {

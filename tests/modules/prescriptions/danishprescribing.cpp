@@ -447,11 +447,11 @@ private slots:
         const Answers answers;
         QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(0).startsWith("Setting"));
         desk.BePrescriber();
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(1).contains("another strength or dosage now"));
-        desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203, PrescVersion = NULL");
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(1).contains("another form, strength or dosage now"));
+        desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203");
         QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.size() == 3);         // of an older form only the drug itself is known
         desk.clinic.Run("UPDATE PrescDk SET Dosage = '1 tablet 3 gange daglig', Strength = '10 mg' WHERE DataRowID = 1203");
-        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(3).contains("another strength or dosage now"));
+        QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(3).contains("another form, strength or dosage now"));
         desk.clinic.Run("UPDATE PrescDk SET Strength = '5 mg' WHERE DataRowID = 1203");
         QVERIFY(!module.ProcessDataRow(DataRowID(1204)) && module.ProcessDataRow(DataRowID(1206)));
         QCOMPARE(desk.Messages(), 1);
@@ -467,6 +467,7 @@ private slots:
         const Answers answers;
         desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'N'");
         desk.clinic.Run("UPDATE PrescDkSetLine SET PrescDataRowID = 1203");
+        desk.clinic.Run("UPDATE PrescDk SET Dosage = '1 tablet 3 gange daglig' WHERE DataRowID = 1203");
         QWidget &kept = *desk.Edit(1206);
         QVERIFY(InLine(kept, "cmbDosage", "2") && Trigger(kept, "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {desk.Newest("PrescDk")}).toInt(), 12);        // who has to sign it

@@ -46,6 +46,14 @@ private slots:
             QCOMPARE(StrengthOf(float(written)), written);
     }
 
+    // Else a form could not leave, and nobody would see why.
+    void aDrugIsTheSameWhereItReadsAlike()
+    {
+        const PrescDrug numbers{.name = "Dolprov", .strengthUnit = "mg", .form = "tablett", .strengthNum = 2.5};
+        for (const auto &[strength, isSame] : {std::pair("2,5 mg", true), {"2.5 mg", true}, {"2,5\u00a0mg ", true}, {"25 mg", false}, {"2,5 g", false}})
+            QVERIFY2(numbers.IsSameDrug({.name = " Dolprov", .strength = strength, .form = "tablett"}) == isSame, strength);
+    }
+
     void packagesOfSeveralBlisters()
     {
         const std::pair<const char *, int> packages[] = {{"100 tabletter", 100}, {"3x28 st", 84}, {"100 tabl. (10 x 10)", 100}, {"30x25 mg", 30},

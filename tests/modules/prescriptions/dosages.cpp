@@ -210,7 +210,7 @@ private slots:
         QVERIFY(!isTicked);
         QCOMPARE(TextOf(form, "memDosage"), typed);
         QCOMPARE(desk.Form(1104)[1].Text("Dosage").trimmed(), typed);
-        QVERIFY(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Dosage").contains(taken));
+        QVERIFY(Texts(Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7)), "Dosage").contains(typed == "1 tablett morgon" ? taken : typed));
     }
 
     void anOlderFormWithoutTheWordsHasTheDosageOfTheList()
@@ -600,13 +600,13 @@ private slots:
         QVERIFY(Type(renewal, "cmbOutput", "None") && TypeInLine(renewal, "edtStrength", "5 mg/g") && Trigger(renewal, "btnSave"));
         QCOMPARE(taken(), "Hudprov 5 mg/g 1 om dagen");
 
-        // A form takes nothing back that was corrected on the list: what it says of that is former, and is given out on purpose only. Nor does
-        // what is typed there get unseen beside another strength.
+        // What is typed on a form gets onto the list with all that it says there, and not beside a strength or dosage that was corrected on the list: the user
+        // hears what ends.
         const int last = desk.Newest("PrescSVForm");
         for (const auto &[way, onList, corrected, onForm, typed, expected] :
-             {std::tuple("T", "edtStrength", "50 mg/g", "memDosage", "2 om dagen", "Hudprov 50 mg/g 2 om dagen"),
-              {"T", "memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 3 om dagen"},
-              {"N", "edtStrength", "60 mg/g", "memDosage", "4 om dagen", "Hudprov 60 mg/g 4 om dagen"}}) {
+             {std::tuple("T", "edtStrength", "50 mg/g", "memDosage", "2 om dagen", "Hudprov 5 mg/g 2 om dagen"),
+              {"T", "memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 2 om dagen"},
+              {"N", "edtStrength", "60 mg/g", "memDosage", "4 om dagen", "Hudprov 20 mg/g 4 om dagen"}}) {
             desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ?", {way});
             const Answers answers{mrYes, mrYes};
             QWidget &entry = *desk.Edit(desk.Newest("PrescSV"));
@@ -614,9 +614,9 @@ private slots:
             QWidget &former = *desk.Edit(last);
             QVERIFY(TypeInLine(former, onForm, typed) && Trigger(former, "btnSave"));
             QCOMPARE(taken(), expected);
-            QVERIFY2(answers.texts.size() == (*way == 'T' ? 2 : 1) && answers.texts.last().startsWith("Hudprov"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.size() == (*way == 'T' ? 2 : 1) && answers.texts.last().contains("which then ends"), qPrintable(answers.texts.join('|')));
         }
-        // Nor does it go onto the list at all when the dosage was changed there.
+        // So it is when the dosage was changed there.
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
         QVERIFY(Type(change, "memDosage", "5 om dagen") && Trigger(change, "btnSave"));
         const Answers answers{mrNo};

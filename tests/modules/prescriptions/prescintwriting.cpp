@@ -613,7 +613,7 @@ private slots:
                                                   {{sends, corrects}, 0, changedMeanwhile},
                                                   {{sends, fetches, corrects}, 1, "This has been sent meanwhile, so it has not been sent again."},
                                                   {{removes}, 0, "Datarow removed from to send list"},
-                                                  {{changesDosage}, 0, "Kardprov has been discontinued or has another strength or dosage now. "
+                                                  {{changesDosage}, 0, "Kardprov has been discontinued or has another form, strength or dosage now. "
                                                                        "The prescription is not sent."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
@@ -801,6 +801,32 @@ private slots:
             const QString former = isSent ? "message" : "prescription of Kardprov 25 mg";
             QVERIFY2(answers.texts.size() == 2 + !isSent
                          && answers.texts.last().startsWith("The message folder does not answer. The former " + former + " is called back as soon as it does"),
+                     qPrintable(answers.texts.join('|')));
+        }
+    }
+
+    // The patient could fetch it, too.
+    void whoSendsACorrectionLaterHearsThatThePharmacyHasTheFormerPrescription()
+    {
+        for (const auto &[field, text] : {std::pair("edtDosage", "1x1"), {"edtStrength", "50 mg"}}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            Answers answers{mrYes, mrYes, mrYes, mrYes};
+            const auto save = [&](QWidget &editor, bool sends) {
+                return (editor.findChild<QCheckBox *>("cbSend")->isChecked() == sends || Trigger(editor, "cbSend")) && Trigger(editor, "btnSave")
+                    && folders.Fetch().isEmpty() != sends;
+            };
+            QVERIFY(save(*desk.Open<TfrmPrescEdit>(Editor(1251)), true));
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && save(*renewal, true));
+            const int renewed = desk.Written().back().id.value;
+            auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed));
+            QVERIFY(Type(*editor, field, text) && save(*editor, false));
+            answers.texts.clear();
+            QVERIFY(save(*desk.Open<TfrmPrescEdit>(Editor(renewed)), true));
+            QVERIFY2(answers.texts.last() == "The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that.",
                      qPrintable(answers.texts.join('|')));
         }
     }

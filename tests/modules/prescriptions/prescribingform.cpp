@@ -462,9 +462,11 @@ private slots:
         const Answers answers{output == "Printer" ? mrYes : mrNo, mrNo};
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
-        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : "Dolprov 500 mg is not on the medication list"), qPrintable(answers.texts.join('|')));
+        const bool isStored = !isRenewal && output != "Printer";        // a form that is sent is refused after the save
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : isStored ? "Dolprov has been discontinued" : "Dolprov 500 mg is not on the medication list"),
+                 qPrintable(answers.texts.join('|')));
         QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
-        QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 && !printer.jobs);
+        QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 + isStored && !printer.jobs);
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut").toInt(), messages);
     }
 
@@ -732,10 +734,11 @@ private slots:
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
         enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected, ListTidied, FirstDeleted };
-        for (const auto &[before, typed, leaves] : {std::tuple(ChangedBack, "", true), {ChangedBack, "2x2", false}, {Slip, "1x3", true}, {ListCorrected, "", false},
-                                                    {ListCorrected, "1 tablett\n3 gånger om dagen", false},
-                                                    {CorrectionDeleted, "1x3", true}, {RenewalCorrected, "1x3", true}, {ListTidied, "", true},
-                                                    {FirstDeleted, "1x1", true}}) {
+        enum End { Refused, Leaves, EndsTheOther };
+        for (const auto &[before, typed, end] : {std::tuple(ChangedBack, "", Leaves), {ChangedBack, "2x2", Leaves}, {Slip, "1x3", Leaves}, {ListCorrected, "", Refused},
+                                                 {ListCorrected, "1 tablett\n3 gånger om dagen", Refused}, {ListCorrected, "1 tablett 3 gånger om dagen.", EndsTheOther},
+                                                 {CorrectionDeleted, "1x3", Leaves}, {RenewalCorrected, "1x3", Leaves}, {ListTidied, "", Leaves},
+                                                 {FirstDeleted, "1x1", Leaves}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
@@ -771,11 +774,64 @@ private slots:
             }
             QCOMPARE(folders.Waiting(), int(before == ListTidied));         // the pharmacy would learn nothing new
             QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
-            QVERIFY(Type(again, "EditInfo", "Ring") && (!*typed || TypeInLine(again, strchr(typed, '\n') ? "memDosage" : "edtDosage", typed)));
+            QVERIFY(Type(again, "EditInfo", "Ring") && (!*typed || TypeInLine(again, strlen(typed) > 3 ? "memDosage" : "edtDosage", typed)));
             Send(again);
             const QString asked = answers.texts.join('|');
-            QVERIFY2(folders.Waiting() == leaves && !(leaves && asked.contains("is not on the medication list")), qPrintable(QString::number(before) + asked));
+            QVERIFY2(folders.Waiting() == (end != Refused) && asked.contains("which then ends") == (end == EndsTheOther)
+                         && asked.contains("is not on the medication list") == (end == EndsTheOther), qPrintable(QString::number(before) + asked));
+            QVERIFY(end != EndsTheOther || desk.Newest("PrescSV") > drug);          // the patient may have taken that
         }
+    }
+
+    void whatAColleagueWritesWhileTheUserIsAskedDoesNotEndUnseen()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+        const DataRowID drug(desk.Newest("PrescSV"));
+        const auto correct = [&](const char *dosage) {
+            Recordset row = Ask(&IPrescSV::GetPrescription, drug);
+            row.Edit();
+            row.Set("Dosage", dosage);
+            row.Post();
+            Ask(&IPrescSV::SavePrescription, row);
+        };
+        correct("1 om dagen");
+        QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(TypeInLine(again, "edtDosage", "2x2"));
+        QStringList told;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            told << question.text;
+            if (question.text.contains("1 om dagen"))
+                correct("5 om dagen");
+            return question.buttons & mbYes ? mrYes : mrOk;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        Send(again);
+        QVERIFY2(!folders.Waiting() && desk.Newest("PrescSV") == drug.value, qPrintable(told.join('|')));
+        QVERIFY(told.size() == 1 && told[0].contains("1 om dagen"));
+        Send(again);
+        QVERIFY2(folders.Waiting() && told.last().contains("5 om dagen"), qPrintable(told.join('|')));
+    }
+
+    // It cannot leave any more, and the list would say otherwise than the pharmacy.
+    void whoCorrectsAFormThatWasReplacedHearsWhatThePharmacyHas()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+        const int replaced = desk.Newest("PrescSVForm");
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        const Answers told;
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
+        QVERIFY(!folders.Fetch().isEmpty());
+        const Answers answers{mrOk, mrNo};
+        QWidget &former = *desk.Edit(replaced);
+        QVERIFY(TypeInLine(former, "edtDosage", "2x2") && Trigger(former, "btnSave"));
+        QVERIFY2(answers.texts.filter("the prescription for the pharmacy has the former one").size() == 1, qPrintable(answers.texts.join('|')));
     }
 
     // The patient could fetch it twice.

@@ -1,4 +1,4 @@
-#include "modules/prescriptions/dose.h"
+#include "core/facade/prescriptions/dose.h"
 
 namespace {
 QString Need() { return QCoreApplication::translate("Prescriptions", "when necessary"); }
