@@ -10,8 +10,8 @@ if [ -n "$missing" ]; then
   $as apt-get -o DPkg::Lock::Timeout=600 update -qq
   DEBIAN_FRONTEND=noninteractive $as apt-get -o DPkg::Lock::Timeout=600 install -y -qq --no-install-recommends $missing >/dev/null
 fi
-# Half the cores: several builds can run on one machine, and -l would react too late.
-jobs=$(( ($(nproc) + 1) / 2 ))
+# Whoever shares a machine sets ZRK_JOBS: -l would react too late.
+jobs=${ZRK_JOBS:-$(nproc)}
 
 build() { # PRESET TARGET...
   preset=$1; shift

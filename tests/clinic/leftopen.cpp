@@ -209,9 +209,10 @@ private slots:
         const Answers told;
         QVERIFY(Trigger(*editor, "btnSave"));
         client->GetActiveContainer()->ShowFrame(list);
-        QTest::qWait(100);
+        if (silent)
+            QTest::qWait(100);
         const auto isListed = [&] { return list->TreeList->FindRow(0, "Latex") >= 0; };
-        QCOMPARE(isListed(), !silent);
+        QTRY_COMPARE(isListed(), !silent);
         answerAgain();
         emit client->session->tmrNotify.timeout({});
         QTRY_VERIFY(isListed());

@@ -68,8 +68,7 @@ void SaveUnderName(const QString &name, const char *button = "btnSave")
 void ChooseFile(const QString &name)
 {
     AnswerDialog([=](QWidget &dialog) {
-        static_cast<QFileDialog *>(&dialog)->selectFile(name);
-        QMetaObject::invokeMethod(&dialog, "accept");
+        ::ChooseFile(dialog, name);
     });
 }
 }

@@ -221,7 +221,7 @@ private slots:
             }
             QTest::qWait(150);         // a button pressed by its letter is seen to go down
         }
-        QCOMPARE(pressed, done);
+        QTRY_COMPARE(pressed, done);
     }
 
     void whatIsTypedWhileOKWorksDoesNotChangeWhatWasChecked()

@@ -43,8 +43,7 @@ void ChooseFiles(QStringList names)
         const QString name = names.takeFirst();
         if (!names.isEmpty())
             ChooseFiles(names);
-        qobject_cast<QFileDialog *>(&dialog)->selectFile(name);
-        name.isEmpty() ? static_cast<QDialog &>(dialog).reject() : static_cast<QDialog &>(dialog).accept();
+        name.isEmpty() ? static_cast<QDialog &>(dialog).reject() : ChooseFile(dialog, name);
     });
 }
 }

@@ -36,7 +36,7 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(listeners(), 1, patience);
         start(client, "ZRK");
         // It gives up when any window is closed while it looks at them.
-        QTRY_COMPARE(QProcess::execute("xdotool", {"search", "--sync", "--onlyvisible", "--name", "^Log in", "windowactivate", "--sync"}), 0);
+        QVERIFY(QTest::qWaitFor([] { return !QProcess::execute("xdotool", {"search", "--sync", "--onlyvisible", "--name", "^Log in", "windowactivate", "--sync"}); }, patience));
         QCOMPARE(QProcess::execute("xdotool", {"type", "anna\tprova"}), 0);
         QCOMPARE(QProcess::execute("xdotool", {"key", "Return"}), 0);
         QTRY_VERIFY_WITH_TIMEOUT(ask("ZRKLoggedIn").toBool(), patience);
@@ -64,7 +64,7 @@ private slots:
         kill(pid_t(client.processId()), SIGCONT);
 
         QVERIFY(execute("[EXEC_ACTION;act00Close]"));
-        QVERIFY(client.waitForFinished(patience));
+        QVERIFY(client.state() == QProcess::NotRunning || client.waitForFinished(patience));
         listener.kill();
         listener.waitForFinished();
         for (QProcess *const program : {&client, &runner, &hub}) {

@@ -6,6 +6,8 @@
 #include "core/facade/presence.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
+#include <pwd.h>
+#include <unistd.h>
 
 class TestSession : public QObject {
     Q_OBJECT
@@ -89,7 +91,7 @@ private slots:
     void onlyTheOwnAccountNeedsNoPassword()
     {
         SampleClinic clinic;
-        const QString own = "CLINIC\\" + qEnvironmentVariable("USER", "root");
+        const QString own = "CLINIC\\" + QString::fromLocal8Bit(getpwuid(geteuid())->pw_name);
         clinic.store.Begin(true);
         clinic.store.Run("UPDATE UserAccount SET SSOName = ? WHERE UserID = 12", {own});
         clinic.store.Run("UPDATE UserAccount SET SSOName = ? WHERE UserID = 13", {"CLINIC\\somebody"});

@@ -79,8 +79,7 @@ class TestAutoCorrectionPage : public QObject {
         file.close();
         AnswerDialog([&](QWidget &dialog) {
             AnswerDialog([&](QWidget &files) {
-                qobject_cast<QFileDialog *>(&files)->selectFile(file.fileName());
-                QMetaObject::invokeMethod(&files, "accept");
+                ChooseFile(files, file.fileName());
             });
             Trigger(dialog, "btnFile");
             auto *list = dialog.findChild<QListWidget *>("lbRegister");
@@ -189,8 +188,7 @@ private slots:
             AnswerDialog([&](QWidget &files) {
                 auto *dialog = qobject_cast<QFileDialog *>(&files);
                 QCOMPARE(QFileInfo(dialog->selectedFiles().value(0)).fileName(), "Auto corrections.xml");
-                dialog->selectFile(file);
-                QMetaObject::invokeMethod(&files, "accept");
+                ChooseFile(files, file);
             });
             QCOMPARE(qobject_cast<QInputDialog *>(&name)->textValue(), "Auto corrections");
             QMetaObject::invokeMethod(&name, "accept");

@@ -24,8 +24,7 @@ class TestRegisterFiles : public QObject {
         AnswerDialog([name, next](QWidget &dialog) {
             if (next)
                 AnswerDialog(next);
-            qobject_cast<QFileDialog *>(&dialog)->selectFile(name);
-            QMetaObject::invokeMethod(&dialog, "accept");
+            ::ChooseFile(dialog, name);
         });
     }
     static ZRKData::TXMLZRKData Measures(const QString &name)

@@ -2,6 +2,7 @@
 #include "tests/support/casebookpaper.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
 #include <QPrintPreviewWidget>
 #include <QPrinter>
 #include <QTcpServer>
@@ -201,8 +202,7 @@ private slots:
                 return;
             if (chosen.isEmpty())
                 return dialog->reject();                // a second click was not needed
-            dialog->findChild<QLineEdit *>()->setText(std::exchange(chosen, {}));       // selectFile() leaves the name alone while it has the focus
-            static_cast<QDialog *>(dialog)->accept();
+            ChooseFile(*dialog, std::exchange(chosen, {}));
         });
         chooser.start(50);
         for (const auto &[page, name] : {std::pair("/download", "svar.txt"), {"/download-slow", "sen.txt"}, {"/download-broken", "halv.txt"}}) {

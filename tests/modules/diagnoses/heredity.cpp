@@ -78,6 +78,7 @@ private slots:
             const ulong time = 100'000 + 300 * row;
             qt_handleMouseEvent(display, at, display->mapToGlobal(at), Qt::LeftButton, Qt::LeftButton, QEvent::MouseButtonPress, {}, time);
             qt_handleMouseEvent(display, at, display->mapToGlobal(at), {}, Qt::LeftButton, QEvent::MouseButtonRelease, {}, time + 20);
+            QTest::qSleep(2);           // a key pressed in the moment of its release is held down
             for (const auto kind : {QEvent::KeyPress, QEvent::KeyRelease})
                 qt_handleKeyEvent(display, kind, Qt::Key_Return, {}, "\r");
             QCoreApplication::processEvents();

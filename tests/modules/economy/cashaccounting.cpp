@@ -228,10 +228,7 @@ private slots:
         TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
         list.LoadList({.trSessionID = anna.session});
         const QTemporaryDir folder;
-        const auto name = [&](QWidget &files) {
-            files.findChild<QLineEdit *>("fileNameEdit")->setText(folder.filePath("list"));
-            static_cast<QDialog &>(files).accept();
-        };
+        const auto name = [&](QWidget &files) { ChooseFile(files, folder.filePath("list")); };
         AnswerDialog([&](QWidget &dialog) {
             for (const char *box : {"CheckBoxExcel", "CheckBoxText"}) {
                 AnswerDialog(name);

@@ -2,6 +2,7 @@
 #include "controls/intoview.h"
 #include "core/base/clinicclock.h"
 #include "modules/economy/cashregister/patientarea.h"
+#include "modules/economy/cashregister/unitchooser.h"
 #include "tests/modules/economy/registersteps.h"
 #include "tests/support/run/run.h"
 
@@ -285,6 +286,27 @@ private slots:
         }});
         d.Article("Hälsokontroll");
         QCOMPARE(d.desk.clinic.Value("SELECT SUM(SubFee) FROM TrArticle WHERE PatientID = 516 AND AddressID = 21 AND TrMainID IS NULL").toLongLong(), 7500000);
+    }
+
+    void nothingIsPaidWhenTheFeeCannotBeAdjusted()
+    {
+        Desk d;
+        d.Set("EnableEditableFee");
+        d.Set("CareLiableIsMandatory");
+        d.desk.clinic.Run("UPDATE EcItem SET PrimaryFunction = 102 WHERE EcItemID = 4");
+        d.Open(karl);
+        auto &units = *d.frame->findChild<EcUnitChooser *>();
+        units.SelectCareProvider(UserID(12));
+        d.Article("Intyg", Qt::Key_Insert);
+        units.SelectCareProvider({});
+        const Answers told;
+        d.Expect({[](QWidget &dialog) {
+            Type(dialog, "EditAdjustedFee", "750");
+            payQuietly(dialog);
+        }});
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(told.texts, QStringList{"Responsible care provider not selected"});
+        QCOMPARE(d.NewPayments(), 0);
     }
 
     void aFreePassIsStoredOnce()

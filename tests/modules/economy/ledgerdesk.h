@@ -47,10 +47,7 @@ public:
     }
     static Step SaveAs(const QString &name)
     {
-        return [name](QWidget &dialog) {
-            dialog.findChild<QLineEdit *>("fileNameEdit")->setText(name);
-            static_cast<QDialog &>(dialog).accept();
-        };
+        return [name](QWidget &dialog) { ChooseFile(dialog, name); };
     }
     static QByteArray Contents(const QString &name)
     {

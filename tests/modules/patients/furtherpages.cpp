@@ -238,8 +238,7 @@ private slots:
         QWidget &page = On<TAttrib_Picture>(*edit);
         const auto load = [&](const char *name) {
             AnswerDialog([&](QWidget &dialog) {
-                qobject_cast<QFileDialog *>(&dialog)->selectFile(folder.filePath(name));
-                QMetaObject::invokeMethod(&dialog, "accept");
+                ChooseFile(dialog, folder.filePath(name));
             });
             page.findChild<QPushButton *>("btnAcquire")->menu()->actions().first()->trigger();
         };

@@ -757,6 +757,12 @@ private slots:
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && GetSent(desk.Written().back().id).waitsFor && !GetSent(DataRowID(1251)).waitsFor);
         QVERIFY2(answers.texts.last().contains("The new dosage has not been sent.\r\nWhat is still to be sent waits"), qPrintable(answers.texts.join('|')));
+
+        // Also when the pharmacy never had any.
+        std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(1252), "Not sent yet");
+        auto *const first = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
+        QVERIFY(Type(*first, "edtDosage", "1x1") && Trigger(*first, "btnSave"));
+        QCOMPARE(answers.texts.last(), "The new dosage has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg.");
     }
 
     // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.

@@ -483,6 +483,8 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov 500 mg is no longer on the medication list"));
         QVERIFY(Trigger(form, "btnDelete") && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QVERIFY(desk.Copy({{DataRowID(1104), -1, "F"}}) && answers.texts.last().startsWith("Dolprov is not on the medication list"));
     }
 
     void aDrugStoppedAtAnotherDeskIsNotRenewed()

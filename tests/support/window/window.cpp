@@ -63,6 +63,13 @@ void AnswerDialog(std::function<void(QWidget &dialog)> answer)
     wait->start(5);
 }
 
+void ChooseFile(QWidget &dialog, const QString &name)
+{
+    static_cast<QFileDialog &>(dialog).selectFile(name);
+    dialog.findChild<QLineEdit *>("fileNameEdit")->setText(name);
+    static_cast<QDialog &>(dialog).accept();
+}
+
 QString LongTexts::translate(const char *, const char *text, const char *, int) const
 {
     const QString once = QString::fromUtf8(text);

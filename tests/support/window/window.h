@@ -7,6 +7,9 @@ bool Trigger(QWidget &window, const char *name);                        // a but
 // Waits for the next modal dialog and lets the function answer it: AnswerDialog([](QWidget &d) { Trigger(d, "btnOk"); });
 void AnswerDialog(std::function<void(QWidget &dialog)> answer);
 
+// In a dialog that asks for a file. QFileDialog::selectFile() alone does nothing once the name has the focus, the name alone nothing before.
+void ChooseFile(QWidget &dialog, const QString &name);
+
 // Makes every caption twice as long, as other languages do: install it before a form is made.
 class LongTexts : public QTranslator {
 public:
