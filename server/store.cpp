@@ -739,7 +739,8 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     statementsRun += 2;         // "BEGIN" and its end
     // Several statements that make up one list must see the same moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN"
-                          : write ? "BEGIN; SELECT txid_current()" : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
+                          : write ? "BEGIN; SELECT txid_current() FROM pg_advisory_xact_lock_shared(7311)"      // not while the tables are upgraded
+                          : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
     QElapsedTimer asked;
     asked.start();

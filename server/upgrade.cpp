@@ -168,17 +168,17 @@ void Store::Upgrade()
         }
     }
 
-    Begin(true);
     const auto run = [this](const QString &text) {
         QSqlQuery query(db_);
         if (!query.exec(text))
             Fail(query, text);
     };
-    if (postgres_) {
-        run("SET LOCAL lock_timeout = '60s'");      // another program may be doing the same
-        run("SELECT pg_advisory_xact_lock(7311)");
-        run("SET LOCAL lock_timeout TO DEFAULT");
+    if (postgres_) {            // waits for what others have begun to save, which would keep the old form, and for those who are doing the same
+        run("SET lock_timeout = '60s'");
+        run("SELECT pg_advisory_lock(7311)");
+        run("SET lock_timeout TO DEFAULT");
     }
+    Begin(true);
     existing = Existing();      // another workstation may have been faster
     const auto grow = [&] {
         QStringList references;     // for PostgreSQL: tables point to each other in circles, so references are added when all tables exist
@@ -236,6 +236,8 @@ void Store::Upgrade()
     existing = Existing();
     grow();
     Commit();
+    if (postgres_)
+        run("SELECT pg_advisory_unlock(7311)");
 }
 
 bool Store::IsEmpty()

@@ -338,6 +338,28 @@ private slots:
         QCOMPARE(ErrorOf([&] { facade->Login("anna", "prova", "ZRKClient", "1.0"); }), erVersionsDiffer);
         QCOMPARE(ErrorOf([&] { clinic.copy.Open(); }), erVersionsDiffer);
     }
+
+    void nobodySavesWhileTheStoreGrows()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")        // SQLite lets one writer in at a time
+            return;
+        SampleClinic clinic([](Server &server) { server.Add(first); });
+        const Ticket anna = clinic.Open();
+        const auto colleague = clinic.copy.Open();
+        Server later;
+        later.Add(second).Add(steps);
+        Call begun(clinic.store, anna, Call::session, Call::Write);
+        auto newer = std::async([&] { OpenTestStore(clinic.copy.Name(), later.Tables()); });
+        QTRY_VERIFY(clinic.store.Value("SELECT 1 FROM pg_locks l JOIN pg_database d ON d.oid = l.database WHERE d.datname = CURRENT_DATABASE() "
+                                       "AND l.locktype = 'advisory' AND NOT l.granted").isValid());
+        auto tooLate = std::async([&] { return ErrorOf([&] { Call(*colleague, anna, Call::session, Call::Write); }); });
+        QTest::qWait(100);
+        clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
+        begun.Commit();
+        newer.get();
+        QCOMPARE(tooLate.get(), erVersionsDiffer);
+        QCOMPARE(clinic.Value("SELECT Name FROM Shelf"), "A!");
+    }
 };
 
 TEST_CLASS(TestStore)
