@@ -1,18 +1,9 @@
 #include "controls/secondclick.h"
 
 namespace {
-constexpr int glance = 500;              // a user who clicks again sooner has not seen what has come up
-
 bool IsCovered(const QWidget *widget, const QWidget *now)
 {
     return !widget || !widget->isVisible() || (now && now->window() != widget->window() && !QApplication::activePopupWidget());
-}
-
-// Who has one row before him has found what he looked for.
-bool HasChoice(const QAbstractItemView &list)
-{
-    const QAbstractItemModel *const rows = list.model();
-    return rows && (rows->rowCount() > 1 || rows->hasChildren(rows->index(0, 0)));
 }
 
 // Keys that were typed while OK was at work still arrive at the closed window, and would change what was checked and is read in a moment.
@@ -42,25 +33,15 @@ bool PassOnFromMenu(const QObject *window, QEvent *key)
 bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
 {
     switch (event->type()) {
-    case QEvent::Hide:
     case QEvent::WindowBlocked:
-        if (pressed_ && !gone_ && (object == pressed_ || object == pressed_->window()))
-            gone_ = since_.elapsed() + glance;
-        if (typedIn_ && (object == typedIn_ || object == typedIn_->window()))
-            typed_.second = clock_.elapsed() + glance;
-        return false;
-    case QEvent::Show:
-        if (object->isWidgetType() && !event->spontaneous() && static_cast<QWidget *>(object)->windowType() == Qt::Dialog)
-            CameUp(static_cast<QWidget *>(object));
-        return false;
-    case QEvent::FocusIn:               // given by the program, since a search has filled the list; not given back by a cell
-        if (auto *const list = qobject_cast<QAbstractItemView *>(object); list && static_cast<QFocusEvent *>(event)->reason() == Qt::OtherFocusReason
-                                                                          && !list->isAncestorOf(typedIn_) && HasChoice(*list))
-            CameUp(list);
-        return false;
-    case QEvent::Paint:
-        if (unread_ && !readable_ && object->isWidgetType() && static_cast<QWidget *>(object)->window() == unread_->window())
-            readable_ = clock_.elapsed() + glance;
+        if (isAtWork_)
+            cameUp_.start();            // the dialog has been loaded
+        [[fallthrough]];
+    case QEvent::Hide:
+        if (pressed_ && !click_.seen && (object == pressed_ || object == pressed_->window()))
+            click_.Done();
+        if (typedIn_ && (object == typedIn_ || object == typedIn_->window()) && typed_.keyboardModifiers() & Qt::AltModifier)
+            key_.Done();
         return false;
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
@@ -93,10 +74,9 @@ void SecondClickGuard::CommandDone()
 {
     if (!guard_)
         return;
-    guard_->gone_ = guard_->since_.elapsed() + glance;
-    guard_->typed_.second = guard_->clock_.elapsed() + glance;
+    guard_->click_.Done();
+    guard_->key_.Done();
     guard_->typedIn_ = nullptr;
-    guard_->CameUp(QApplication::focusWidget());
     if (guard_->pressed_)
         guard_->pressed_ = guard_->pressed_->window();          // the button may have another meaning now
 }
@@ -109,7 +89,7 @@ void SecondClickGuard::RowAdded()
     const bool isButton = qobject_cast<QPushButton *>(guard_->pressed_);
     CommandDone();
     if (!isButton)
-        guard_->gone_ = 0;
+        guard_->click_.seen = 0;
 }
 
 bool SecondClickGuard::DropsClick(QMouseEvent &event)
@@ -118,23 +98,16 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
     QWidget *const under = QApplication::widgetAt(point);
     if (event.type() == QEvent::MouseButtonDblClick)        // the first press of a double click was judged by itself
         return isClickDropped_ || IsCovered(before_, under);
-    if (event.type() == QEvent::MouseButtonPress) {
-        // Clicks that waited while a call was slow were meant for what was on the screen when the call began. (The clock of a display has 32 bits.)
-        constexpr int tremble = 24;
-        const qint64 after = quint32(event.timestamp() - time_);
-        if (gone_ && under != pressed_ && (point - place_).manhattanLength() <= tremble && after < gone_) {
-            gone_ = std::max(gone_, after + glance);
-            return true;
-        }
-        unread_ = nullptr;
-        before_ = std::exchange(pressed_, under);
-        place_ = point;
-        gone_ = 0;
-    } else if (isClickDropped_) {
+    if (event.type() == QEvent::MouseButtonRelease)
+        return isClickDropped_;
+    constexpr int tremble = 24;
+    if (under != pressed_ && (point - place_).manhattanLength() <= tremble && click_.IsTooSoon(event.timestamp()))
         return true;
-    }
-    time_ = event.timestamp();
-    since_.start();
+    isUnasked_ &= !IsCovered(typedIn_, under);      // who clicks in what has come up has seen it
+    before_ = std::exchange(pressed_, under);
+    place_ = point;
+    click_ = Press(event.timestamp());
+    key_.seen = 0;
     return false;
 }
 
@@ -145,57 +118,34 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
     if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
         return IsCovered(typedIn_, focus);
-    const qint64 pause = quint32(event.timestamp() - std::exchange(keyTime_, event.timestamp()));
     if (isUnasked_) {
-        const bool isCovered = IsCovered(typedIn_, focus);
-        if (isCovered && pause < glance)
+        const bool isCovered = IsCovered(typedIn_, focus), isWritingOn = quint32(event.timestamp() - released_.second) < glance;
+        if (isCovered && (isWritingOn || cameUp_.elapsed() < glance))
             return true;
         isUnasked_ = isAtWork_ && !isCovered;       // otherwise the user has seen what has come up
     }
-    // A key that waited while a call was slow was pressed before what has come up. Keys that come at once tell how far the display's clock is ahead.
-    constexpr int longAgo = 10'000;
-    const auto ahead = quint32(event.timestamp() - clock_.elapsed());
-    if (pause > longAgo || qint32(ahead - ahead_) > 0)
-        ahead_ = ahead;
-    const qint64 pressed = clock_.elapsed() - (ahead_ - ahead);
-    if (IsUnread(event, focus ? focus : QApplication::activeWindow(), pressed))
+    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    // Who doubts that it was heard presses Enter or the letter of "Sign" again, and would add the same row once more, or sign what has come up instead.
+    if ((isEnter || event.modifiers() & Qt::AltModifier) && event.keyCombination() == typed_ && key_.IsTooSoon(event.timestamp()))
         return true;
-    // Who doubts that "Sign" was heard presses its letter again, and would sign what has come up instead.
-    if (event.modifiers() & Qt::AltModifier && event.key() < Qt::Key_Escape && event.keyCombination() == typed_.first && pressed < typed_.second) {
-        typed_.second = std::max(typed_.second, pressed + glance);
+    // Who writes at a button believes to be in a field: the blank behind the word does not press it.
+    const bool isWord = typed_.key() > Qt::Key_Space && typed_.key() < Qt::Key_Escape && !(typed_.keyboardModifiers() & ~Qt::ShiftModifier);
+    if (isWord && (isEnter || event.key() == Qt::Key_Space) && qobject_cast<QPushButton *>(focus) && quint32(event.timestamp() - key_.time) < glance)
         return true;
+    if (event.key() != Qt::Key_Alt) {
+        typed_ = event.keyCombination();
+        key_ = Press(event.timestamp());
     }
-    if (event.key() != Qt::Key_Alt)
-        typed_ = {event.keyCombination(), 0};
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
 }
 
-void SecondClickGuard::CameUp(QWidget *widget)
+// What waited while a call was slow was meant for what was on the screen when the call began. (The clock of a display has 32 bits.)
+bool SecondClickGuard::Press::IsTooSoon(ulong next)
 {
-    unread_ = widget;
-    readable_.reset();
-    if (widget)
-        widget->update();           // which tells when the user can see it
-}
-
-bool SecondClickGuard::IsUnread(const QKeyEvent &event, QWidget *focus, qint64 pressed)
-{
-    if (!focus)
+    const qint64 after = quint32(next - time);
+    if (after >= seen)
         return false;
-    const bool isButton = qobject_cast<QPushButton *>(focus), isMove = event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown;
-    const bool isText = focus->inputMethodHints() & Qt::ImhMultiLine;          // there Enter begins a line, and takes nothing
-    const bool isEnter = event.key() == Qt::Key_Space ? isButton : (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) && !isText;
-    const bool isTyped = !isEnter && !event.text().isEmpty() && !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    if (isButton && isTyped && event.text()[0].isPrint()) {
-        unread_ = focus;            // he is still writing
-        readable_ = pressed + glance;
-    }
-    if (!unread_ || focus->window() != unread_->window())
-        return false;
-    if ((readable_ && pressed >= *readable_) || (!isButton && (isTyped || isMove)))
-        unread_ = nullptr;
-    else if (readable_)
-        readable_ = std::max(*readable_, pressed + glance);         // nor does he read who presses it time and again
-    return unread_ && isEnter;
+    seen = std::max(seen, after + glance);
+    return true;
 }

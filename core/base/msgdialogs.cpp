@@ -39,8 +39,8 @@ void MakeScroll(QMessageBox &box)
     box.setText({});
 }
 
-// A question that letters alone do not answer, only Alt and the letter: for a user who goes on writing, the "y" of the next word would be "Yes", and
-// the text would be gone. A blank presses the button, unless it comes between letters or was being typed when the question appeared.
+// A question comes up where the user may not expect one, and is answered by nobody who has not seen it, nor by what he goes on writing: keys count after
+// half a second without any. Letters do only with Alt: the "y" of the next word would be "Yes", and the text would be gone. Esc is harmless at once.
 class QuestionBox : public QMessageBox {
 public:
     using QMessageBox::QMessageBox;
@@ -49,24 +49,22 @@ protected:
     void showEvent(QShowEvent *event) override
     {
         wrote_.start();
-        for (QAbstractButton *const button : buttons())
-            button->installEventFilter(this);
+        windowHandle()->installEventFilter(this);
         QMessageBox::showEvent(event);
     }
-    bool eventFilter(QObject *button, QEvent *event) override
+    // The window gets each key first, and before that is asked about its shortcuts.
+    bool eventFilter(QObject *, QEvent *event) override
     {
         constexpr int glance = 500;
-        const bool isBlank = event->type() == QEvent::KeyPress && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space;
-        return isBlank && button == defaultButton() && wrote_.restart() < glance;
-    }
-    void keyPressEvent(QKeyEvent *key) override
-    {
-        const bool isWriting = !key->text().isEmpty() && key->text()[0].isPrint()
-            && !(key->modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
-        if (isWriting)
-            wrote_.start();
-        else
-            QMessageBox::keyPressEvent(key);
+        if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
+            return false;
+        const auto &key = *static_cast<QKeyEvent *>(event);
+        const bool isWriting = key.text() > " " && !(key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier));
+        if (key.key() == Qt::Key_Escape || (!isWriting && wrote_.elapsed() >= glance))
+            return false;
+        wrote_.start();
+        event->accept();
+        return true;
     }
 
 private:

@@ -328,14 +328,13 @@ void TfrmPatientattributesGetPatient::FindPatients()
     if (count) {
         TreeList->setFocus();
         TreeList->SubTreeList->setFocus();
-        if (patientData)                // the first one need not be the one whom the other system names
-            rows_->Select(FindNamed(PersonIn(patientData), found));
-        else if (count > 1 || GetCaseBookID() != CaseBookID(-1))
+        if (patientData || count > 1)           // of several only who is named: Enter pressed twice would open the casebook of the first
+            rows_->Select(FindNamed(PersonIn(DescribedPatient()), found));
+        else if (GetCaseBookID() != CaseBookID(-1))
             TreeList->SelectFirstRow();
     } else {
-        // Whom a message names may be here under another name and number. Enter alone would register him a second time.
-        QLineEdit *const field = mode_ == ByCodeNumber ? edtIDcode : edtName;
-        (btnRegNewPat->isEnabled() && !patientData ? static_cast<QWidget *>(btnRegNewPat) : field)->setFocus();
+        // Not "Register new": Enter pressed on and on would register a mistyped name, or somebody who is here under another one.
+        (mode_ == ByCodeNumber ? edtIDcode : edtName)->setFocus();
         if (!codeNumber.isEmpty())
             OfferOthers(codeNumber);
     }

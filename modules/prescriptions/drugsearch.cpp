@@ -20,6 +20,7 @@ DrugSearch::DrugSearch(const Names &names, const QString &sameAtcCaption, int sh
     setDocumentMode(true);
     setTabBarAutoHide(true);
     cxTreeList->setObjectName("cxTreeList");
+    cxTreeList->SubTreeList->SetIncSearch(0);           // or Enter would take the former drug when another name was typed
     btnSearch->setEnabled(false);
     TimerNodeChange.setSingleShot(true);
     TimerNodeChange.setInterval(500);
@@ -136,16 +137,18 @@ void DrugSearch::Search()
 void DrugSearch::Fill(const std::function<void()> &find)
 {
     const auto whateverWasFound = qScopeGuard([this] { FocusMoved(); });
+    cxTreeList->SubTreeList->selectionModel()->clear();         // or Down would go to the place of the former drug
     cxTreeList->Clear();
     find();
-    cxTreeList->SetSelectedRow(0);
+    if (cxTreeList->GetRowCount() == 1)         // of several strengths Enter pressed twice would take the first
+        cxTreeList->SetSelectedRow(0);
     if (cxTreeList->GetRowCount())
         cxTreeList->setFocus();
 }
 
 void DrugSearch::FocusMoved()
 {
-    btnSameAtc->setEnabled(cxTreeList->GetRowCount());
+    btnSameAtc->setEnabled(cxTreeList->GetFocusedRow());
     (ShowsTemplates() ? RichViewTemplate : RichViewSearch)->ClearRows();        // what it says of one drug must not stand below another
     TimerNodeChange.stop();
     if (!(ShowsTemplates() ? PreViewSlideTemplate : PreViewSlideSearch)->PreViewButton->GetMiniMized())

@@ -127,9 +127,8 @@ void LinesEditor::UpdateButtons()
     if (!GetParty())
         return;
     UpdateNoteButtons(*frmNotatInfo1);
-    const bool searches = searchPage && pnlContainer->currentWidget() == searchPage;
-    Tool("btnSearch")->setEnabled(searchPage && !searches);
-    Tool("btnPrescribe")->setEnabled(searches && CanPrescribe());
+    Tool("btnSearch")->setEnabled(searchPage && !Searches());
+    Tool("btnPrescribe")->setEnabled(Searches() && CanPrescribe());
     Tool("btnDelete")->setEnabled(TreeListDrugArt->GetRowCount() > (IsNew() ? 0 : outputs_->cbSend->isEnabled() ? 1 : INT_MAX));
 }
 
@@ -208,6 +207,10 @@ template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::ShowS
 
 template<class DataClass, class Line> bool LinesEditorOf<DataClass, Line>::ValidateLines()
 {
+    // Who mistyped a name, and does not look up, believes that it stands on the form.
+    if (this->Searches() && !lines_.isEmpty()
+        && !IsOnPurpose({LinesEditor::tr("Nothing was chosen in the search."), LinesEditor::tr("Do you want to save all the same?")}))
+        return false;
     const int focused = this->TreeListDrugArt->GetSelectedRow();
     CommitOpenCells(this);
     for (int i = 0; i < lines_.size(); ++i) {

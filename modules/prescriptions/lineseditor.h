@@ -25,6 +25,7 @@ protected:
     virtual bool CanPrescribe() const = 0;              // what the search has found
     virtual void FocusPage(QWidget *page) = 0;          // that is no line
     void ShowPage(QWidget *page);
+    bool Searches() const { return searchPage && pnlContainer->currentWidget() == searchPage; }
     void FocusLine(int index);
     virtual void BeginLine(int index) { FocusLine(index); }             // to type there
     void BeginStored(int sortOrder);                    // the line that was chosen in a list; none: 0

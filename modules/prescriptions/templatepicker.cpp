@@ -25,6 +25,7 @@ TemplatePicker::TemplatePicker(const TemplateServer &server, int chosenList, boo
     cxTreeListTemplate->AddColumn(tr("Dosage"), 140).SetAutoWidth(true);
     Grid *const grid = cxTreeListTemplate->SubTreeList;
     grid->SetMultiSelect(true);
+    grid->SetIncSearch(0, true);
     cbShowTemplateTree->setChecked(showsGroups);
     setLayout(ui::column(ui::row(cmbTemplateGroupCx, cbShowTemplateTree), cxTreeListTemplate));
     setFocusProxy(cxTreeListTemplate);

@@ -1,4 +1,5 @@
 #include "shell/patients/getpatient.h"
+#include "controls/secondclick.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/getpatient.h"
 #include "core/session/framedata.h"
@@ -29,6 +30,7 @@ bool CheckDoubleRegistration(const TfrmSelectPatient &dialog, PatientID &patient
         name = partner.Text("Name") + ' ' + (bornOnly ? TZVPerson::FromRow(partner).GetBirthDateText() : partner.Text("CodeNumber").trimmed());
     }
     TFormDoubbleRegDia question(status == unknown ? session.LoadPerson(patient).name : dialog.GetPatientText(patient), name);
+    const SecondClickGuard::Unasked unasked;
     if (question.ShowModal() != mrOk)
         return false;
     if (question.IsPartnerChosen())

@@ -97,7 +97,7 @@ class TestOneVisit : public QObject {
         QCOMPARE(Clinic().Value("SELECT COUNT(*) FROM TmItem WHERE Why = 'Rethosta' AND Arrived = 1").toInt(), 1);
 
         TZVFrame &cash = Open(EconomyCommand("CashRegister", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}, {"EcPatientID", QString::number(karl)}}));
-        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "ButtonNoPrint"); });
+        AnswerDialog([](QWidget &dialog) { QVERIFY(Select(dialog, "cxGridPaymentType", "Kontant") && Trigger(dialog, "ButtonNoPrint")); });
         QVERIFY(Select(cash, "cxGridArticle", "Intyg"));
         QTest::keyClick(cash.findChild<TZVTreeList *>("cxGridArticle")->SubTreeList, Qt::Key_Return);
     }

@@ -9,6 +9,7 @@
 #include "modules/economy/dialogs/smalldialogs.h"
 #include "modules/economy/fees/feedialogs.h"
 #include "modules/economy/module/economy_data.h"
+#include "modules/economy/session/economyfunctions.h"
 #include "modules/journal/bookmemo_template.h"
 #include "modules/journal/keywordhelp.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
@@ -47,13 +48,23 @@ void TypeOn(const QString &keys)
 }
 }
 
-// Enter takes what can have been read, and else nothing.
+// The same keys do the same at every speed, and Enter takes nothing that does harm unread.
 class TestUnreadEnter : public QObject {
     Q_OBJECT
 
     using Make = std::function<QDialog *()>;
     using Open = std::function<void(const QString &keys)>;
     std::unique_ptr<MainWindow> client_;
+
+    void TypeAtTheRegister(int patient, const QString &keys)
+    {
+        (*client_)->GetActiveContainer()->ExecuteCommand(
+            EconomyCommand("CashRegister", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}, {"EcPatientID", QString::number(patient)}}));
+        auto *const articles = (*client_)->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>("cxGridArticle");
+        articles->SelectFirstRow();
+        articles->SubTreeList->setFocus();
+        TypeOn(keys);
+    }
 
 private slots:
     void initTestCase()
@@ -68,10 +79,10 @@ private slots:
     }
     void cleanup() { client_.reset(); }
 
-    void eachDialogWaitsUntilItIsRead_data()
+    void eachDialogTakesEnterAtOnceOrNever_data()
     {
         QTest::addColumn<Make>("make");
-        QTest::addColumn<bool>("isTaken");              // when it is read: something is selected
+        QTest::addColumn<bool>("isTaken");              // something is selected
         const auto add = [](const char *name, bool isTaken, const Make &make) { QTest::newRow(name) << make << isTaken; };
         add("patients", false, [] { return new TfrmSelectPatient({.findPatient = true, .selectCaseBook = true, .caseBookID = CaseBookID(7)}); });
         add("casebooks", true, [] { return new TfrmSelectCasebook; });
@@ -85,7 +96,7 @@ private slots:
         add("open talons", true, [] { return new TFormTalonPopup(nullptr, {{.id = "1", .start = Today()}}, 0); });
         add("Danish bills", true, [] { return new TfrmEconomyDk_Choose_Bill(nullptr, std::vector<DkBill>(2)); });
     }
-    void eachDialogWaitsUntilItIsRead()
+    void eachDialogTakesEnterAtOnceOrNever()
     {
         QFETCH(Make, make);
         QFETCH(bool, isTaken);
@@ -101,7 +112,7 @@ private slots:
         };
         dialog->open();
         QVERIFY(QTest::qWaitForWindowActive(dialog.get()));
-        QVERIFY(!enter(100));
+        QCOMPARE(enter(0), isTaken);
         QCOMPARE(enter(700), isTaken);
     }
 
@@ -135,13 +146,8 @@ private slots:
             (*client_)->GetActiveContainer()->ExecuteCommand(TZVOpenModuleCommand(miPlanner, mcNew, param).GetText());
             TypeOn(keys);
         }) << "|s\r" << "TmItem";
-        QTest::newRow("cash from nobody") << Open([this](const QString &keys) {
-            (*client_)->GetActiveContainer()->ExecuteCommand(EconomyCommand("CashRegister", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}}));
-            auto *const articles = (*client_)->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>("cxGridArticle");
-            articles->SelectFirstRow();
-            articles->SubTreeList->setFocus();
-            TypeOn(keys);
-        }) << "\r\r\r" << "TrMain";
+        QTest::newRow("cash from nobody") << Open([this](const QString &keys) { TypeAtTheRegister(0, keys); }) << "\r\r\r\r" << "TrArticle";
+        QTest::newRow("cash from a patient") << Open([this](const QString &keys) { TypeAtTheRegister(booking::karl, keys); }) << "\r\r\r\r" << "TrArticle";
     }
     void whoTypesOnStoresNothingUnread()
     {
@@ -155,6 +161,16 @@ private slots:
         open(keys);
         QTest::qWait(rhythm * int(keys.size() + 2));
         QCOMPARE(count(), before);
+    }
+
+    void aCashierWhoKnowsTheWayIsHeardAtOnce()
+    {
+        const SecondClickGuard guard;
+        const auto payments = [&] { return client_->clinic.Value("SELECT COUNT(*) FROM TrMain").toInt(); };
+        const int before = payments();
+        TypeAtTheRegister(booking::karl, "\rkort|w");
+        QTRY_COMPARE(payments(), before + 1);
+        QCOMPARE(client_->clinic.Value("SELECT EcPaymentType FROM TrMain ORDER BY TrMainID DESC").toInt(), int(pkCard));
     }
 
     // Who goes on with the next word to replace must not write it into the note behind.

@@ -149,7 +149,7 @@ private:
     {
         if (Type(dialog, "printers", "Print to File (PDF)"))
             Type(dialog, "filename", PrintedFile());
-        if (Type(dialog, "edtName", "Holm"))            // a patient
+        if (Type(dialog, "edtName", "Holm, Per Erik"))            // a patient
             Trigger(dialog, "btnSearch");
         else if (auto *const list = dialog.findChild<TZVTreeList *>())
             list->SetSelectedRow(takes == FirstRow ? 0 : list->GetRowCount() - 1);

@@ -295,73 +295,19 @@ private slots:
         QVERIFY(question.isVisible());
     }
 
-    void enterTakesOnlyWhatCanHaveBeenRead_data()
+    void whoWritesAtAButtonDoesNotPressIt()
     {
-        QTest::addColumn<bool>("isQuestion");
-        QTest::addColumn<int>("slow");                  // ms that the window takes to open
-        QTest::addColumn<Keys>("keys");                 // each so many ms after the window or the last key; below 0: before the window could take it
-        QTest::addColumn<bool>("isTaken");
-        QTest::newRow("Enter twice") << false << 0 << Keys{{100, "\r"}} << false;
-        QTest::newRow("Enter time and again") << false << 0 << Keys{{200, "\r"}, {200, "\r"}, {200, "\r"}} << false;
-        QTest::newRow("while the list was loaded") << false << 700 << Keys{{-500, "\r"}, {100, "\r"}} << false;
-        QTest::newRow("a name is typed ahead") << false << 0 << Keys{{50, "k"}, {50, "\r"}} << true;
-        QTest::newRow("after a glance") << false << 0 << Keys{{600, "\r"}} << true;
-        QTest::newRow("a question") << true << 0 << Keys{{100, "\r"}} << false;
-        QTest::newRow("a question after a glance") << true << 0 << Keys{{600, " "}} << true;
-        QTest::newRow("a question above a text") << true << 0 << Keys{{600, "o"}, {100, "m"}, {100, " "}, {100, "\r"}} << false;
-    }
-    void enterTakesOnlyWhatCanHaveBeenRead()
-    {
-        QFETCH(bool, isQuestion);
-        QFETCH(int, slow);
-        QFETCH(Keys, keys);
-        QFETCH(bool, isTaken);
         const SecondClickGuard guard;
-        QElapsedTimer clock;
-        clock.start();
-        const auto type = [&](QWidget &window, const QString &text, int waited = 0) {
-            const int key = text == "\r" ? int(Qt::Key_Return) : text[0].toUpper().unicode();
-            for (const auto kind : {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}) {
-                QKeyEvent event(kind, key, {}, text);
-                event.setTimestamp(100'000 + clock.elapsed() - waited);
-                QCoreApplication::sendEvent(window.focusWidget() ? window.focusWidget() : &window, &event);
-            }
-        };
-        QLineEdit page;
-        page.show();
-        page.activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(&page));
-        type(page, "\r");
-        QTest::qSleep(slow);
-        QDialog dialog;
-        dialog.setLayout(new QVBoxLayout);
-        auto *const types = new QListWidget;
-        types->addItems({"Kontant", "Kort"});
-        types->setVisible(!isQuestion);
-        auto *const take = new QPushButton("OK");
-        dialog.layout()->addWidget(types);
-        dialog.layout()->addWidget(take);
-        take->setDefault(true);
-        connect(take, &QPushButton::clicked, &dialog, &QDialog::accept);
-        dialog.open();
-        QVERIFY(QTest::qWaitForWindowActive(&dialog));
-        for (const auto &[pause, text] : keys) {
-            QTest::qWait(std::max(0, pause));
-            type(dialog, text, std::max(0, -pause));
+        QPushButton button("ATC");
+        QSignalSpy pressed(&button, &QPushButton::clicked);
+        button.show();
+        button.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&button));
+        for (const auto &[pause, key, count] : {std::tuple(0, Qt::Key_O, 0), {50, Qt::Key_M, 0}, {50, Qt::Key_Space, 0}, {600, Qt::Key_Space, 1}}) {
+            QTest::qWait(pause);
+            QTest::keyClick(button.windowHandle(), key);
+            QCOMPARE(pressed.size(), count);
         }
-        QCOMPARE(!dialog.isVisible(), isTaken);
-    }
-
-    void enterBeginsALineAtOnce()
-    {
-        const SecondClickGuard guard;
-        QDialog dialog;
-        QPlainTextEdit comment(&dialog);
-        dialog.open();
-        QVERIFY(QTest::qWaitForWindowActive(&dialog));
-        comment.setFocus();
-        qt_handleKeyEvent(dialog.windowHandle(), QEvent::KeyPress, Qt::Key_Return, {}, "\r");
-        QTRY_COMPARE(comment.toPlainText(), "\n");
     }
 
     void whoWritesDoesNotAnswerWhatAnOutsideProgramAsks()
@@ -371,27 +317,39 @@ private slots:
         note.show();
         note.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&note));
-        ulong time = 1000;
-        const auto type = [&](QWidget &window, Qt::Key key, const QString &text, int pause) {
-            time += pause;
-            for (const auto kind : {QEvent::ShortcutOverride, QEvent::KeyPress}) {
-                QKeyEvent event(kind, key, {}, text);
-                event.setTimestamp(time);
-                QCoreApplication::sendEvent(window.focusWidget() ? window.focusWidget() : &window, &event);
-            }
+        const auto type = [&](QWidget &window, Qt::Key key, int pause) {
+            QTest::qWait(pause);
+            QTest::keyClick(window.windowHandle(), key);
         };
-        type(note, Qt::Key_E, "e", 200);
+        type(note, Qt::Key_E, 200);
         QCOMPARE(note.text(), "e");
-        SecondClickGuard::Unasked();
+        const SecondClickGuard::Unasked unasked;
+        QTest::qSleep(600);                         // while the question is loaded
         QMessageBox question(QMessageBox::Question, {}, "Save?", QMessageBox::Yes | QMessageBox::No);
-        question.open();
+        question.setWindowModality(Qt::ApplicationModal);
+        question.show();
         QVERIFY(QTest::qWaitForWindowActive(&question));
         for (int letter = 0; letter < 5; ++letter)
-            type(question, Qt::Key_N, "n", 200);
+            type(question, Qt::Key_N, 200);
         QTest::qWait(150);
         QVERIFY(question.isVisible());
-        type(question, Qt::Key_N, "n", 900);        // now he has looked
+        type(question, Qt::Key_N, 900);        // now he has looked
         QTRY_VERIFY(!question.isVisible());
+    }
+
+    void whoClicksInWhatHasComeUpIsHeardAtOnce()
+    {
+        const SecondClickGuard guard;
+        const SecondClickGuard::Unasked unasked;
+        QDialog dialog;
+        QLineEdit field(&dialog);
+        dialog.setWindowModality(Qt::ApplicationModal);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
+        QTest::mouseClick(dialog.windowHandle(), Qt::LeftButton, {}, field.geometry().center());
+        QTest::keyClick(dialog.windowHandle(), Qt::Key_B);
+        QCOMPARE(field.text(), "b");
     }
 };
 

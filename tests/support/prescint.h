@@ -12,14 +12,16 @@ inline QWidget &LineInFront(QWidget &editor)
     return *editor.findChild<QStackedWidget *>("pnlContainer")->currentWidget();
 }
 
-inline bool SearchRegister(QWidget &editor, const QString &text)
+inline bool SearchRegister(QWidget &editor, const QString &text)         // and chooses the first that is found
 {
     Trigger(*editor.findChild<QToolBar *>(), "btnSearch");
     QWidget &search = LineInFront(editor);
-    return Type(search, "cbRegister", "Läkemedel") && Type(search, "SearchText", text) && Trigger(search, "btnSearch");
+    const bool isFound = Type(search, "cbRegister", "Läkemedel") && Type(search, "SearchText", text) && Trigger(search, "btnSearch");
+    search.findChild<TZVTreeList *>("cxTreeList")->SelectFirstRow();
+    return isFound;
 }
 
-inline bool PrescribeArticle(QWidget &editor, const QString &name)         // the first that is found
+inline bool PrescribeArticle(QWidget &editor, const QString &name)
 {
     return SearchRegister(editor, name) && Trigger(editor, "btnPrescribe");
 }

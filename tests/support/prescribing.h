@@ -28,6 +28,7 @@ inline bool Prescribe(QWidget &form, const QString &drug, int package = 0)
     if (!SearchDrug(form, drug))
         return false;
     auto *const found = form.findChild<TZVTreeList *>("cxTreeList");
+    found->SelectFirstRow();
     QTest::keyClick(found->SubTreeList, Qt::Key_Right);
     found->SetSelectedRow(1 + package);
     return Trigger(form, "btnPrescribe");

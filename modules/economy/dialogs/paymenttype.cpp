@@ -41,7 +41,10 @@ TFormPaymentType::TFormPaymentType(QWidget *owner)
     on(ButtonSave, &QPushButton::clicked, this, [this] { Finish(SaveOnly); });
     on(reset, &QPushButton::clicked, this, [this] { done(mrAbort); });
     on(grid_->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { Finish(noPrintDefault_ ? RegisterWithoutPrinting : Register); });
-    on(grid_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TFormPaymentType::ShowPreview);
+    on(grid_->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] {
+        UpdateButtons();
+        ShowPreview();
+    });
     for (QRadioButton *const payer : {RadioButtonPatient, RadioButtonPayingParty, RadioButtonRelative})
         on(payer, &QRadioButton::toggled, this, [this](bool on) {
             if (on)
@@ -74,7 +77,6 @@ void TFormPaymentType::Setup(const TArticleArray &articles, int partyKind, bool 
         }
         types_.push_back(type);
     }
-    grid_->SelectFirstRow();
 
     const bool adjustable = settings.EnableEditableFee() && !adjustedFeeCaption.isEmpty();
     EditAdjustedFee->setVisible(adjustable);
@@ -143,8 +145,9 @@ void TFormPaymentType::UpdateButtons()
 {
     const bool company = RadioButtonPayingParty->isChecked();
     const bool canRegister = !types_.empty() && (!company || companyInvoiceFromCashReg_ || InvoiceMode);
-    ButtonRegister->setEnabled(canRegister);
-    ButtonNoPrint->setEnabled(canRegister);
+    // The type is chosen first: Enter pressed once too often would pay in cash.
+    for (QPushButton *const button : {ButtonRegister, ButtonNoPrint})
+        button->setEnabled(canRegister && grid_->GetFocusedRow());
     grid_->setVisible(canRegister);
     ButtonSave->setText(company ? tr("&Save for company invoice") : tr("&Save only"));
     ButtonSave->setEnabled(!InvoiceMode && (company ? !LabelPayingParty->text().trimmed().isEmpty()
@@ -182,11 +185,8 @@ void TFormPaymentType::Finish(Mode mode)
 {
     if (!TypedField::Check(this))           // a double click comes here, too
         return;
-    if (!grid_->GetFocusedRow()) {
-        if (mode != SaveOnly)
-            return Refuse(grid_);
+    if (!grid_->GetFocusedRow())
         grid_->SelectFirstRow();            // what is only saved is paid later, in whatever way
-    }
     RegisterMode = mode;
     accept();
 }

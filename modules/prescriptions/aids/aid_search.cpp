@@ -34,6 +34,7 @@ TZVAidSearch::TZVAidSearch()
     cxTreeList->setObjectName("cxTreeList");
     cxTreeList->SortBy(0);
     cxTreeList->SubTreeList->SetSelectRowTimer(true);
+    cxTreeList->SubTreeList->SetIncSearch(0);           // or Enter would take the former article when another name was typed
     edtSearch = MakeField<QLineEdit>("edtSearch", {}, Wide::LongChoice);
     btnSearchDrug = button("btnSearchDrug", tr("Search"));
     btnSearchDrug->setEnabled(false);

@@ -59,7 +59,6 @@ TZVPrescriptionDkSearch::TZVPrescriptionDkSearch(const DrugDatabase &database)
     cxTreeList->AddColumn(tr("Manufacturer"), 110);
     cxTreeList->AddColumn(tr("Price"), 72).SetAlignment(1);
     cxTreeList->AddColumn({}, 26);
-    cxTreeList->SubTreeList->SetIncSearch(ColName);
     FocusMoved();
 }
 

@@ -24,7 +24,6 @@ TZVPrescSearch::TZVPrescSearch()
       cbRegister(MakeField<ChoiceBox>("cbRegister", {}, Wide::LongChoice))
 {
     using A = PrescArticle;
-    cxTreeList->SubTreeList->SetIncSearch(0);
     found_ = std::make_unique<RowModel<A>>(cxTreeList, QList<Column<A>>{Column<A>("Name", tr("Name"), 140, &A::name).AutoWidth(),
                                                                         {"Strength", tr("Strength"), 110, &A::strength},
                                                                         {"Form", tr("Form"), 80, &A::shortForm},
@@ -35,7 +34,6 @@ TZVPrescSearch::TZVPrescSearch()
 
     const auto settings = TZVPrescSettings::Load();
     AddTemplatePage(new TemplatePicker(InternationalTemplates(), settings.selectedTemplateList, settings.showTemplateGroups));
-    templates->cxTreeListTemplate->SubTreeList->SetIncSearch(0, true);
     templates->OnFillRow = [](TZVTreeListRow &row, const Recordset &item) { row.GetCell(colTemplateAtc)->SetText(item.Text("ATC")); };
 
     FillPrescRegisterCombo(cbRegister, true);

@@ -5,6 +5,8 @@
 class TestMsgDialogs : public QObject {
     Q_OBJECT
 
+    using Keys = QList<std::pair<int, Qt::Key>>;
+
     // Runs on the box while it is open.
     static void WhenOpen(std::function<void(QMessageBox *)> act)
     {
@@ -48,27 +50,42 @@ private slots:
         QCOMPARE(text, "<b>Anna\nBerg");
     }
 
-    void whoWritesOnDoesNotAnswer()
+    void whoHasSeenTheQuestionAnswersIt_data()
     {
-        WhenOpen([](QMessageBox *box) {
+        QTest::addColumn<Keys>("keys");                 // each so many ms after the last, or after the question came up
+        QTest::addColumn<bool>("isAnswered");
+        QTest::newRow("Enter typed ahead") << Keys{{50, Qt::Key_Return}} << false;
+        QTest::newRow("Enter time and again") << Keys{{200, Qt::Key_Return}, {200, Qt::Key_Return}, {200, Qt::Key_Return}, {200, Qt::Key_Return}} << false;
+        QTest::newRow("Enter") << Keys{{600, Qt::Key_Return}} << true;
+        QTest::newRow("a blank") << Keys{{600, Qt::Key_Space}} << true;
+        QTest::newRow("another button") << Keys{{600, Qt::Key_Tab}, {50, Qt::Key_Tab}, {50, Qt::Key_Return}} << true;
+        QTest::newRow("a word") << Keys{{600, Qt::Key_Y}, {100, Qt::Key_R}, {100, Qt::Key_Space}, {100, Qt::Key_Return}} << false;
+        QTest::newRow("Alt and a letter typed ahead") << Keys{{50, Qt::Key_Alt}, {50, Qt::Key_Y}} << false;
+        QTest::newRow("Alt and a letter") << Keys{{600, Qt::Key_Alt}, {50, Qt::Key_Y}} << true;
+        QTest::newRow("Esc") << Keys{{0, Qt::Key_Escape}} << true;
+    }
+    void whoHasSeenTheQuestionAnswersIt()
+    {
+        QFETCH(Keys, keys);
+        QFETCH(bool, isAnswered);
+        bool isOpen = true;
+        WhenOpen([&](QMessageBox *box) {
             const QPointer question(box);
             QVERIFY(QTest::qWaitForWindowActive(box));
-            QTest::keyClicks(box->focusWidget(), " och yrsel ");
+            Qt::KeyboardModifiers held;
+            for (const auto &[pause, key] : keys) {
+                QTest::qWait(pause);
+                if (question)
+                    QTest::keyClick(box->windowHandle(), key, held);
+                held = key == Qt::Key_Alt ? Qt::AltModifier : Qt::NoModifier;
+            }
             QTest::qWait(150);          // a button pressed by its letter stays down for 100 ms
-            QVERIFY(question && question->isVisible());
-            QTest::keyClick(box, Qt::Key_Y, Qt::AltModifier);
+            isOpen = question && question->isVisible();
+            if (isOpen)
+                question->reject();
         });
-        QCOMPARE(MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbNo), mrYes);
-    }
-
-    void aBlankAnswersWhoHasRead()
-    {
-        WhenOpen([](QMessageBox *box) {
-            QVERIFY(QTest::qWaitForWindowActive(box));
-            QTest::qWait(600);
-            QTest::keyClick(box->focusWidget(), Qt::Key_Space);
-        });
-        QCOMPARE(MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbYes), mrYes);
+        MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbYes);
+        QCOMPARE(!isOpen, isAnswered);
     }
 
     void helpKeepsTheQuestionOpen()

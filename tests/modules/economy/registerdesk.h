@@ -70,7 +70,14 @@ public:
             list->SelectFirstRow();
         static_cast<TZVStoredPosForm &>(dialog).OKButton()->click();
     }
-    static Step Press(const char *button) { return [button](QWidget &dialog) { Trigger(dialog, button) ? void() : Cancel(dialog); }; }
+    static Step Press(const char *button)               // by the first payment type, unless one is chosen
+    {
+        return [button](QWidget &dialog) {
+            if (auto *const types = dialog.findChild<TZVTreeList *>("cxGridPaymentType"); types && !types->GetFocusedRow())
+                types->SelectFirstRow();
+            Trigger(dialog, button) ? void() : Cancel(dialog);
+        };
+    }
 
     TZVTreeList *List(const char *name) const
     {

@@ -17,10 +17,10 @@ void FindPatient(const QString &name)
         QApplication::setActiveWindow(&dialog);         // what is searched for goes by the field with the focus
         QVERIFY(Type(dialog, "edtName", name));
         QVERIFY(Trigger(dialog, "btnSearch"));
-        if (name == "Persson, Karl") {                  // the second row is his double
-            dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
+        const bool isDouble = name == "Persson, Karl";  // the second row is his
+        dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(isDouble);
+        if (isDouble)
             AnswerDialog([](QWidget &question) { QVERIFY(Trigger(question, "rbutChild") && Trigger(question, "btnOK")); });
-        }
         QVERIFY(Trigger(dialog, "btnOK"));
     });
 }

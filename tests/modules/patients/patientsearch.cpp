@@ -87,7 +87,7 @@ private slots:
         QVERIFY(!dialog.Can("btnSearch") && !dialog.Can("btnRegNewPat"));
 
         // The list has the keyboard now. Another number or name is looked for, and Enter does not take him.
-        for (const auto &[typed, field, found] : {std::tuple("19510630T055", "edtIDcode", 516), {"Holm", "edtName", 4711},
+        for (const auto &[typed, field, found] : {std::tuple("19510630T055", "edtIDcode", 516), {"Holm", "edtName", -1},
                                                   {"20130512T011", "edtIDcode", 4711}}) {
             for (const char *letter = typed; *letter; ++letter)
                 QTest::keyClick(dialog.focusWidget(), *letter);
@@ -99,14 +99,21 @@ private slots:
         }
         QVERIFY(Type(dialog, "edtBirthDate", "19510630") && Trigger(dialog, "btnSearch"));
         QTest::keyClicks(dialog.findChild<TZVTreeList *>("TreeList")->SubTreeList, "H");
-        QTest::keyClicks(dialog.focusWidget(), "olm");
+        QTest::keyClicks(dialog.focusWidget(), "olm, Per Erik");
         QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);                          // not Holm among those of the former birth date
-        QCOMPARE(dialog.Chosen(), 4711);
+        QCOMPARE(dialog.Chosen(), 4712);
 
         QGuiApplication::clipboard()->setText("19510630T055");
         QTest::keyClick(dialog.focusWidget(), Qt::Key_V, Qt::ControlModifier);
         QCOMPARE(dialog.findChild<QLineEdit *>("edtIDcode")->text(), "19510630T055");
         QCOMPARE(dialog.Chosen(), -1);
+        QVERIFY(Type(dialog, "edtIDcode", "20130512T011") && Trigger(dialog, "btnSearch"));
+
+        // Of several nobody is chosen who need not be meant.
+        for (const auto &[typed, chosen] : {std::pair("holm", -1), {"Holm, Per", -1}, {"Holm, Per Erik", 4712}, {"persson, karl", 516}}) {
+            QVERIFY(Type(dialog, "edtName", typed) && Trigger(dialog, "btnSearch"));
+            QCOMPARE(dialog.Chosen(), chosen);
+        }
         QVERIFY(Type(dialog, "edtIDcode", "20130512T011") && Trigger(dialog, "btnSearch"));
 
         // Nothing to search for is not everybody.

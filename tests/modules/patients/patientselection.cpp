@@ -11,11 +11,12 @@
 namespace {
 constexpr char choose[] = "Journal:-1:-1#";
 
-// Searches on the page "Patient" and leaves the first hit selected.
+// Searches on the page "Patient" and selects the first hit.
 void Find(QWidget &dialog, const QString &name)
 {
     QApplication::setActiveWindow(&dialog);             // what is searched for goes by the field with the focus
     QVERIFY(Type(dialog, "edtName", name) && Trigger(dialog, "btnSearch"));
+    dialog.findChild<TZVTreeList *>("TreeList")->SelectFirstRow();
 }
 
 QString Chosen(QWidget &dialog, const char *list)

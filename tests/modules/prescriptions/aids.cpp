@@ -73,6 +73,19 @@ private slots:
         QCOMPARE(head.Text("Comment"), "Ring innan");
     }
 
+    void enterTakesNoArticleWhenAnotherNameIsTyped()
+    {
+        CaseBooks desk;
+        const SampleSil sil(desk.clinic);
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        QVERIFY(Type(*edit, "edtSearch", "komp") && Trigger(*edit, "btnSearchDrug"));
+        auto *const found = edit->findChild<TZVTreeList *>("cxTreeList")->SubTreeList;
+        QTest::keyClicks(found, "stomi");
+        for (int press = 0; press < 2; ++press)
+            QTest::keyClick(found, Qt::Key_Return);
+        QCOMPARE(edit->findChild<TZVTreeList *>("TreeListArt")->GetRowCount(), 0);
+    }
+
     void spiritHasItsOwnFormsAndOutlivesSil()
     {
         CaseBooks desk;

@@ -774,6 +774,7 @@ private slots:
         file.remove();
         QVERIFY(SearchDrugDk(form, "lugnprov f") && Trigger(form, "btnSameAtcDrug"));
         QCOMPARE(Joined(form, "cxTreeList", 0), "Lugnprov|Lugnprov Forte");
+        form.findChild<TZVTreeList *>("cxTreeList")->SelectFirstRow();
         QVERIFY(Trigger(form, "btnInter") && form.findChild<TRichView *>("rvDrug")->toPlainText().contains("Lugnprov"));
         QVERIFY(Trigger(form, "btnFass") && form.findChild<WebView *>()->GetText().contains("opdigtet lægemiddel"));
     }

@@ -65,6 +65,44 @@ private slots:
         QVERIFY(Trigger(form, "cbSpecialDrug") && IsWhole(form));
     }
 
+    // The second name is mistyped.
+    void aDrugThatWasSearchedForIsNotMissingUnheard()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol", 1) && SearchDrug(form, "warprvo"));
+        const Answers no{mrNo};
+        QVERIFY(Trigger(form, "btnSave"));
+        QCOMPARE(no.texts, QStringList("Nothing was chosen in the search.\r\nDo you want to save all the same?"));
+    }
+
+    void ofTwoStrengthsNoneIsTakenUnread()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        auto *const found = form.findChild<TZVTreeList *>("cxTreeList");
+        for (int search = 0; search < 2; ++search) {
+            QVERIFY(SearchDrug(form, "febri") && !Trigger(form, "btnPrescribe"));
+            QTest::keyClick(found->SubTreeList, Qt::Key_Down);
+            QCOMPARE(found->GetSelectedRow(), 0);
+            QTest::keyClick(found->SubTreeList, Qt::Key_Down);
+            QCOMPARE(found->GetSelectedRow(), 1);
+        }
+    }
+
+    // The drug service did not answer when the first drug was taken. Who writes on without looking up is still in the list.
+    void enterTakesNoDrugWhenAnotherNameIsTyped()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(SearchDrug(form, "dolprov"));
+        auto *const found = form.findChild<TZVTreeList *>("cxTreeList")->SubTreeList;
+        QTest::keyClicks(found, "warprov");
+        for (int press = 0; press < 2; ++press)
+            QTest::keyClick(found, Qt::Key_Return);
+        QCOMPARE(form.findChild<TZVTreeList *>("TreeListDrugArt")->GetRowCount(), 0);
+    }
+
     void aDrugIsFoundPrescribedAndStored()
     {
         Prescriber desk;
@@ -72,6 +110,7 @@ private slots:
         QVERIFY(!SearchDrug(form, "do"));
         QVERIFY(SearchDrug(form, "N02"));
         QCOMPARE(Texts(form, "cxTreeList", 0), (QStringList{"Barnprov", "Dolprov", "Febriprov", "Febriprov", "Morprov"}));
+        form.findChild<TZVTreeList *>("cxTreeList")->SelectFirstRow();
         QVERIFY(Trigger(form, "miForm") && Trigger(form, "btnInterCh"));
         QCOMPARE(Texts(form, "cxTreeList", 0), QStringList{"Barnprov"});
         QVERIFY(Prescribe(form, "dol", 1));
