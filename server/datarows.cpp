@@ -440,7 +440,7 @@ void DataRows::AddVersion(const RecordClass &type, const Stored &stored, const C
                                     .arg(child.name, columns), {stored.id, stored.version});
     }
     store.Later("JournalCache", "DELETE FROM JournalCache WHERE DataRowID = ?", {stored.id});
-    CallBack(call_, stored.id, isOver ? Told::Otherwise : Told::Corrected);
+    CallBack(call_, stored.id, isOver ? Because::Changed : Because::Corrected);
 }
 
 void DataRows::SetPrivate(DataRowID id, bool isPrivate)
@@ -537,7 +537,7 @@ void DataRows::Delete(const RecordClass &type, DataRowID id, int version)
     store.Run("UPDATE DataRow SET Deleted = 1, DeletedBy = ?, DeletedDate = ? WHERE CancelsDataRowID = ?", by + SqlValues{stored.id});
     for (const char *table : {"JournalCache", "DocWatch", "ToSend"})
         store.Run(QString("DELETE FROM %1 WHERE DataRowID = ?").arg(table), {stored.id});
-    CallBack(call_, stored.id, Told::Otherwise);
+    CallBack(call_, stored.id, Because::Changed);
 }
 
 void DataRows::Cancel(const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment,

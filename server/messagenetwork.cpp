@@ -80,65 +80,34 @@ bool Cancel(Store &store, int message)
     return true;
 }
 
-// The records of a message. An entry of a medication list that was sent by itself goes on in its present dosage.
-const QString sentRecords = "(SELECT COALESCE(" + PresentDosage("Presc", "s.DataRowID") + ", s.DataRowID) AS ID FROM SentVersion s WHERE s.MsgOutID = ?)";
-
-// In SQL: the receiver has the record, by a message up to this one; any receiver, where none is named. A later message corrects it there.
-QString IsThere(const QString &record, const QString &until, const QString &address = "a.ToAddressID")
+// What a message told is with nobody, unless it leaves after all or a later one tells it (Ledger::IsToSend). What was corrected since it left is to be told anew. It
+// also stands with who has sent it, unless somebody else is named. Answers the record.
+DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString description = Texts::tr("To %1"))
 {
-    return QString("EXISTS (SELECT 1 FROM SentVersion f JOIN MessageOut a ON a.MsgOutID = f.MsgOutID AND a.AckRecv IS NOT NULL AND a.AppAckError = 0 "
-                   "WHERE f.DataRowID = %1 AND a.ToAddressID = %2 AND f.MsgOutID <= %3)").arg(record, address, until);
-}
-
-// What a message told is with nobody, unless it leaves after all or a later one tells it (IsToSend). What was corrected since it left is to be told anew. It also
-// stands with who has sent it, unless somebody else is named.
-void WaitToBeSent(Store &store, int message, UserDataID by = {}, const QString &description = Texts::tr("To %1"))
-{
-    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) SELECT r.DataRowID, REPLACE(?, '%1', m.AddressName), ?, "
-              "COALESCE(NULLIF(?, 0), m.CreatedBy), m.MsgOutID - CASE WHEN m.AckRecv IS NULL OR m.AppAckError = 1 THEN 1 ELSE 0 END FROM " + sentRecords
-                  + " s JOIN DataRow r ON r.DataRowID = s.ID AND r.Deleted = 0 JOIN MessageOut m ON m.MsgOutID = ? "
-                    "WHERE EXISTS (SELECT 1 FROM Tells d WHERE d.MsgOutID = m.MsgOutID) "
-                    "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), "
-                    "AfterMsgOutID = excluded.AfterMsgOutID WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
-              {description, Now(), by, message, message, by});
-}
-
-// Null: the message is no prescription.
-const MedicationList *DrugsOf(Store &store, int message)
-{
-    return MedicationListOf(store.Value("SELECT MsgType FROM MessageOut WHERE MsgOutID = ?", {message}).toString());
-}
-
-// The record itself, or a drug of the form, which may also have another dosage now
-bool IsCorrected(Store &store, int message)
-{
-    if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ? AND (r.LastVersion > s.Version OR "
-                    + PresentDosage("Presc", "s.DataRowID") + " <> s.DataRowID)", {message}).isValid())
-        return true;
-    const MedicationList *const list = DrugsOf(store, message);
-    if (!list || !list->lines)
-        return false;
-    const Recordset sent = store.Read("SELECT DataRowID, Version FROM SentVersion WHERE MsgOutID = ?", {message});
-    const auto former = list->FormerLines(store, sent.Get<DataRowID>("DataRowID"), sent.Int("Version"));
-    return std::ranges::any_of(former, [&](const FormerLine &line) {
-        return line.isTaken && !store.Value(QString("SELECT 1 FROM %1 o JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ? AND ").arg(list->entries)
-                                                + IsTold("p.DataRowID", QString::number(message), sent.Text("DataRowID")), {line.entry}).isValid();
-    });
+    const Ledger ledger(store, message);
+    const Ledger::Message *const sent = ledger.Find(message);
+    const DataRowID record = sent && !sent->tells.isEmpty() ? ledger.Present(sent->record) : DataRowID();
+    if (record)
+        store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) VALUES (?, ?, ?, ?, ?) ON CONFLICT (DataRowID) DO UPDATE "
+                  "SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), AfterMsgOutID = excluded.AfterMsgOutID "
+                  "WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
+                  {record, description.replace("%1", sent->receiverName), Now(), by ? by : sent->by, sent->HasCome() ? message : message - 1, by});
+    return record;
 }
 
 // The receiver has the message, though it may have been called back. What was corrected since, or sent anew, stands on "To send", and does not leave unasked.
 void HoldWhatIsNewer(Store &store, int message)
 {
-    const bool isCorrected = IsCorrected(store, message);
-    for (Recordset newer = store.Read("SELECT m.MsgOutID, (SELECT COUNT(*) FROM SentVersion s WHERE s.MsgOutID = c.MsgOutID AND s.DataRowID = v.DataRowID) "
-                                      "AS IsSame:bool FROM MessageOut c JOIN MessageOut m ON m.MsgOutID > c.MsgOutID AND m.AckRecv IS NULL AND m.Canceled = 0 "
-                                      "JOIN SentVersion v ON v.MsgOutID = m.MsgOutID WHERE c.MsgOutID = ? AND " + TakesPlace("v.DataRowID"), {message});
-         !newer.Eof(); newer.Next())
-        if (const int id = newer.Int("MsgOutID"); Cancel(store, id))
-            WaitToBeSent(store, id, {}, newer.Bool("IsSame")             ? Texts::tr("To %1")
-                                        : DrugsOf(store, message)->lines ? Texts::tr("A drug of it has been sent in another prescription")
-                                                                         : Texts::tr("Previous version has been sent"));
-    if (isCorrected)            // last: the record stands with who has sent the correction
+    const Ledger ledger(store, message);
+    const Ledger::Message *const sent = ledger.Find(message);
+    if (!sent)
+        return;
+    const QString byAnother = ledger.IsAlone(sent->record) ? Texts::tr("Previous version has been sent")
+                                                           : Texts::tr("A drug of it has been sent in another prescription");
+    for (const Ledger::Message &next : ledger.messages)
+        if (next.id > message && next.Waits() && ledger.Replaces(next, *sent) && Cancel(store, next.id))
+            WaitToBeSent(store, next.id, {}, next.record == sent->record ? Texts::tr("To %1") : byAnother);
+    if (ledger.IsCorrected(*sent))      // last: the record stands with who has sent the correction
         WaitToBeSent(store, message);
 }
 
@@ -444,54 +413,24 @@ DateTime FolderSilentSince(Store &store, UnitID unit)
     return FolderThread::Of(store, Exchange).SilentSince(unit);
 }
 
-QString WhatHasCome(Store &store, int message)
+QString WhatHasCome(const Ledger &ledger, const Ledger::Message &message)
 {
-    const Recordset sent = store.Read("SELECT AddressName, AppAckError FROM MessageOut WHERE MsgOutID = ?", {message});
-    if (sent.Bool("AppAckError"))
-        return Texts::tr("Refused by %1").arg(sent.Text("AddressName"));
-    return IsCorrected(store, message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
+    return message.isRefused ? Texts::tr("Refused by %1").arg(message.receiverName)
+        : ledger.IsCorrected(message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 
-QString TakesPlace(const QString &record)
+void CallBack(Call &call, DataRowID record, Because why)
 {
-    return QString("(c.MsgOutID IN (SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = %1) OR NOT %2 AND c.MsgOutID IN (SELECT o.MsgOutID FROM %3 its "
-                   "JOIN Tells o ON o.ToldID = its.ID JOIN SentVersion s ON s.MsgOutID = o.MsgOutID WHERE NOT %4))")
-        .arg(record, IsThere(record, "c.MsgOutID", "m.ToAddressID"), WhatIsToTell(record), IsThere("s.DataRowID", "c.MsgOutID - 1", "c.ToAddressID"));
+    for (Recordset waiting = call.store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN "
+                                             "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID = ? UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID = ?) "
+                                             "ORDER BY m.MsgOutID", {record, why == Because::Changed ? record : DataRowID()}); !waiting.Eof(); waiting.Next())
+        why == Because::GivenUp ? Withdraw(call, waiting.Int(0)) : SendLater(call, waiting.Int(0));
 }
 
-QString IsTold(const QString &it, const QString &after, const QString &record, const QString &onlyByItself)
+void SendLater(Call &call, int message)
 {
-    return QString("EXISTS (SELECT 1 FROM Tells n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.Canceled = 0 AND x.AppAckError = 0 "
-                   "JOIN SentVersion v ON v.MsgOutID = n.MsgOutID WHERE n.ToldID = %1 AND n.MsgOutID > %2 AND (v.DataRowID = %3 OR NOT (%4 OR %5)))")
-        .arg(it, after, record, onlyByItself, IsThere("v.DataRowID", after, "x.ToAddressID"));
-}
-
-QString IsToSend()
-{
-    return "EXISTS (SELECT 1 FROM " + WhatIsToTell("t.DataRowID") + " its GROUP BY its.Drug HAVING MAX(its.IsTaken) = 1 AND MAX(CASE WHEN "
-           + IsTold("its.ID", "t.AfterMsgOutID", "t.DataRowID", "its.IsNewer = 0 AND " + IsThere("t.DataRowID", "t.AfterMsgOutID")) + " THEN 1 ELSE 0 END) = 0)";
-}
-
-static void CallBackEach(Call &call, Recordset waiting, bool isToSend)
-{
-    for (; !waiting.Eof(); waiting.Next()) {
-        if (isToSend)
-            WaitToBeSent(call.store, waiting.Int("MsgOutID"), call.userData);
-        Withdraw(call, waiting.Int("MsgOutID"));
-    }
-}
-
-void CallBackFormer(Call &call, int message, DataRowID record)
-{
-    CallBackEach(call, call.store.Read("SELECT c.MsgOutID FROM MessageOut m JOIN MessageOut c ON c.MsgOutID < m.MsgOutID AND c.AckRecv IS NULL AND c.Canceled = 0 "
-                                       "WHERE m.MsgOutID = ? AND " + TakesPlace(QString::number(record.value)) + " ORDER BY c.MsgOutID", {message}), true);
-}
-
-void CallBack(Call &call, DataRowID record, Told told)
-{
-    CallBackEach(call, call.store.Read("SELECT m.MsgOutID FROM MessageOut m WHERE m.AckRecv IS NULL AND m.Canceled = 0 AND m.MsgOutID IN "
-                                       "(SELECT v.MsgOutID FROM SentVersion v WHERE v.DataRowID = ? UNION SELECT d.MsgOutID FROM Tells d WHERE d.ToldID = ?) "
-                                       "ORDER BY m.MsgOutID", {record, told == Told::Otherwise ? record : DataRowID()}), told != Told::GivenUp);
+    WaitToBeSent(call.store, message, call.userData);
+    Withdraw(call, message);
 }
 
 void Withdraw(Call &call, int message)
@@ -509,20 +448,22 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (type.isEmpty())         // a colleague has restored it, or it is still to be called back
         return {};
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
-    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN " + sentRecords, {message});
+    const Ledger before(store, message);
+    if (const Ledger::Message *const sent = before.Find(message))
+        store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {before.Present(sent->record)});
     if (type == collectiveBillMessage)
         throw Error(Texts::tr("A collective bill cannot be restored: its bills can be changed again. Make the collective bill of this period anew."));
     if (type == talonReportMessage)
         throw Error(Texts::tr("A Talon report cannot be restored: its Talons can be changed again. Send them anew."));
     const QString isOutdated = Texts::tr("This message cannot be restored: what it tells has been deleted, changed or sent anew since.");
     if (MedicationListOf(type)) {
-        WaitToBeSent(store, message, call.userData);
-        const int owner = store.Value("SELECT r.OwnerID FROM ToSend t JOIN DataRow r ON r.DataRowID = t.DataRowID WHERE " + IsToSend() + " AND t.DataRowID IN "
-                                      + sentRecords, {message}).toInt();
-        return owner ? call.UserData(UserID(owner)) : throw Error(isOutdated);
+        const DataRowID record = WaitToBeSent(store, message, call.userData);
+        if (!Ledger(store, {record}).IsToSend(record))
+            throw Error(isOutdated);
+        return call.UserData(UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {record}).toInt()));
     }
-    if (store.Value("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID WHERE s.MsgOutID = ? AND (r.Deleted = 1 OR r.LastVersion > s.Version "
-                    "OR EXISTS (SELECT 1 FROM SentVersion n WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID))", {message}).isValid())
+    const Ledger ledger(store, message);
+    if (const Ledger::Message *const sent = ledger.Find(message); sent && (!ledger.Present(sent->record) || ledger.IsCorrected(*sent) || sent != &ledger.messages.back()))
         throw Error(isOutdated);
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};

@@ -158,43 +158,31 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
-// Later messages may tell a drug of the record "r" in its place: since somebody has asked for it, or it was written, as far as messages show that (the desks' clocks
-// differ). A drug that is sent by itself counts since it has left, and so does what goes to another receiver. Null for what else this one has: its correction takes
-// its place there.
-static QString Since(const QString &receiver = "c.ToAddressID")
-{
-    const QString last = "MAX(CASE WHEN s.DataRowID = r.DataRowID AND c.Canceled = 0 AND c.AppAckError = 0 AND c.ToAddressID = %1 THEN c.MsgOutID END)";
-    return QString("(SELECT CASE WHEN r.RecordClass = %1 OR %2 IS NULL THEN COALESCE(%3, (SELECT w.AfterMsgOutID FROM ToSend w WHERE w.DataRowID = r.DataRowID), "
-                   "MIN(c.MsgOutID) - 1) END FROM SentVersion s JOIN MessageOut c ON c.MsgOutID = s.MsgOutID WHERE s.DataRowID >= r.DataRowID AND s.MsgOutID IN "
-                   "(SELECT o.MsgOutID FROM SentVersion o WHERE o.DataRowID = r.DataRowID UNION SELECT d.MsgOutID FROM %4 its JOIN Tells d ON d.ToldID = its.ID))")
-        .arg(rcPresc).arg(last.arg(receiver), last.arg("c.ToAddressID"), WhatIsToTell("r.DataRowID"));
-}
-
-static QString SentElsewhere(const QString &since = Since())            // the name of such a drug
-{
-    return "(SELECT MAX(its.Name) FROM (SELECT " + since + " AS MsgOutID) since, " + WhatIsToTell("r.DataRowID") + " its WHERE "
-           + IsTold("its.ID", "since.MsgOutID", "r.DataRowID") + ')';
-}
-
 Recordset GetSentVersions(Call &call, DataRowID row)
 {
-    SqlValues values{row};
-    const QString record = "(SELECT r.DataRowID, r.OwnerID, " + SentElsewhere() + " AS SentSince FROM DataRow r WHERE r.DataRowID = ? AND "
-                           + DataRows(call).Visible({}, values) + ')';
-    // A former message that tells the same is still to be called back.
-    const QString mayBeHeld = "m.AckRecv IS NULL AND m.Canceled = 0 AND EXISTS (SELECT 1 FROM MessageOut c WHERE c.AckRecv IS NULL AND c.Canceled = 1 "
-                              "AND c.FileID IS NOT NULL AND c.AppAckError = 0 AND c.MsgOutID < m.MsgOutID AND " + TakesPlace("r.DataRowID") + ')';
-    // What the receiver has refused is with nobody.
-    Recordset sent = call.store.Read("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, "
-                                     "CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS CalledBack:bool, r.OwnerID, "
-                                     "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor:int, 0 AS MaySend:bool, "
-                                     "CASE WHEN " + mayBeHeld + " THEN 1 ELSE 0 END AS MayBeHeld:bool, r.SentSince AS SentSince:memo "
-                                     "FROM " + record + " r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
-                                     + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID AND NOT EXISTS (SELECT 1 FROM MessageOut x WHERE x.MsgOutID = s.MsgOutID "
-                                     "AND x.AppAckError = 1) LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                     "WHERE t.DataRowID IS NOT NULL OR m.MsgOutID IS NOT NULL OR r.SentSince IS NOT NULL ORDER BY s.MsgOutID", values);
+    Store &store = call.store;
+    Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
+                                 "0 AS WaitsFor:int, '' AS SentSince:memo FROM SentVersion s JOIN MessageOut m ON 1 = 1");
+    SqlValues values;
+    const QString visible = DataRows(call).Visible({}, values);
+    const Ledger ledger(store, {row}, visible, values);
+    const UserID owner = ledger.Owner(row);
+    if (!owner)
+        return sent;
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row)};
+    // The receiver may have got a former one that is still to be called back.
+    const auto mayBeHeld = [&](const Ledger::Message &next) {
+        return next.Waits() && std::ranges::any_of(ledger.messages, [&](const auto &each) { return each.id < next.id && each.MayStillLeave() && ledger.Replaces(next, each); });
+    };
+    for (const Ledger::Message &each : ledger.messages)
+        if (each.record == row && !each.isRefused)      // what the receiver has refused is with nobody
+            sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
+                                     each.isCanceled, each.isCanceled && !each.hasFile, mayBeHeld(each), false} + record);
+    if (sent.IsEmpty() && record != QVariantList{0, QString()})
+        sent.AddRow(QVariantList(8) + record);
+    sent.First();
     if (!sent.IsEmpty())
-        sent.Set("MaySend", call.MaySignFor(sent.Get<UserID>("OwnerID")));
+        sent.Set("MaySend", call.MaySignFor(owner));
     return sent;
 }
 
@@ -203,22 +191,21 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     Store &store = call.store;
     // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
     const MedicationList *const drugs = MedicationListOf(TypeOf(message));
-    const QString receiver = QString::number(message.address.value);
     if (drugs)
         call.Alone(drugs->entries);
-    // Whoever sends it, and from wherever: the patient would get the drug twice.
     if (drugs && drugs->lines)
-        if (const QString sent = store.Value("SELECT " + SentElsewhere(Since(receiver)) + " FROM DataRow r WHERE r.DataRowID = ?", {row}).toString(); !sent.isEmpty())
-            throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
-                                                                      "Correct that one, or delete the drug in this one before you send it.").arg(sent));
-    const QString former = drugs ? drugs->FormerDrug(store, row, version) : QString();
+        store.Run(QString("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (SELECT l.PrescDataRowID FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?)")
+                      .arg(drugs->lines), {row, version});
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
+    const Ledger ledger(store, {row});
+    // Whoever sends it, and from wherever: the patient would get the drug twice.
+    if (const QString sent = drugs && drugs->lines ? ledger.SentElsewhere(row, message.address) : QString(); !sent.isEmpty())
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
+                                                                  "Correct that one, or delete the drug in this one before you send it.").arg(sent));
+    const QString former = drugs ? ledger.FormerDrug(row) : QString();
     // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
-    if (known >= 0 && former.isEmpty()
-        && !store.Value("SELECT 1 FROM ToSend t WHERE t.DataRowID = ? AND " + IsToSend() + " AND NOT EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m "
-                        "ON m.MsgOutID = s.MsgOutID AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = t.DataRowID AND m.MsgOutID > ?)",
-                        {row, known}).isValid())
+    if (known >= 0 && former.isEmpty() && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.HasCome(); })))
         return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
@@ -235,15 +222,14 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (record.Bool("Draft"))
         throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
-    QList<int> told;
-    for (Recordset each = store.Read("SELECT DISTINCT t.ID AS ToldID:int FROM " + WhatIsToTell("?") + " t WHERE t.IsTaken = 1", {row, row, row, row}); !each.Eof();
-         each.Next())
-        told << each.Int(0);
     const int id = CreateMessage(call, message);
+    const Ledger::Message next{.id = id, .record = row, .receiver = message.address, .tells = ledger.ToTell(row)};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
-    for (const int tells : told)
+    for (const int tells : next.tells)
         store.Insert("Tells", {{"ToldID", tells}, {"MsgOutID", id}});
-    CallBackFormer(call, id, row);
+    for (const Ledger::Message &each : ledger.messages)
+        if (each.Waits() && ledger.Replaces(next, each))
+            SendLater(call, each.id);
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
     FollowAnswers(store, id);
     return id;
@@ -251,28 +237,29 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
 
 void SetToSend(Call &call, DataRowID row, const QString &description)
 {
+    Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    // A drug that is sent by itself leaves again when the user has said so.
-    const Recordset record = call.store.Read(QString("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, COALESCE(CASE WHEN r.RecordClass <> %1 THEN %2 END, "
-                                                     "(SELECT MAX(MsgOutID) FROM MessageOut), 0) AS AfterMsgOutID:int, t.Description, t.AfterMsgOutID AS Former "
-                                                     "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND t.CreatedBy = ? WHERE r.DataRowID = ?")
-                                                 .arg(rcPresc).arg(Since()), {call.userData, row});
+    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.Description, t.AfterMsgOutID, (SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int "
+                                        "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
-        call.store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
-        CallBack(call, row, Told::GivenUp);
-        // Also what the message has hidden that was called back just now, such as a refusal.
-        call.store.Run("DELETE FROM ToSend AS t WHERE t.DataRowID = ? AND " + IsToSend(), {row});
-        return FollowAnswer(call.store, row);
+        store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
+        CallBack(call, row, Because::GivenUp);
+        if (Ledger(store, {row}).IsToSend(row))         // also what the message has hidden that was called back just now, such as a refusal
+            store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
+        return FollowAnswer(store, row);
     }
     // The list asks the owner to let the record leave the clinic. Users who may only read the record cannot ask for that.
     call.NeedWrite(record.Get<CaseBookID>("JournalTypeID"));
     if (record.Bool("Deleted"))
         throw ServerError(erDataRowDeleted);
-    if (record.Text("Description") == description && record.Int("Former") == record.Int("AfterMsgOutID"))
+    // What somebody has of it can leave again, and a drug that is sent alone, when the user has said so. Else what others have told since is told.
+    const Ledger ledger(store, {row});
+    const bool isAnew = ledger.IsAlone(row) || ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+    const int after = isAnew ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
+    if (record.Text("Description") == description && record.Int("AfterMsgOutID") == after)
         return;             // nothing has been sent since, and the user tries once more
-    call.store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData},
-                              {"AfterMsgOutID", record.Int("AfterMsgOutID")}});
-    FollowAnswer(call.store, row);
+    store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
+    FollowAnswer(store, row);
 }

@@ -1,6 +1,5 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
-#include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/signlists.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
@@ -290,15 +289,21 @@ private:
     // The first condition and the sum let the stores begin with ToSend, which is short, however many records the unit has.
     static Recordset Queue(Call &call, const WorkCondition &whose)
     {
-        Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE " + IsToSend() + ") AND " + whose.text
-                                                                     + " AND r.UnitID + 0 = ?", whose.values + SqlValues{call.unit}}),
-                                      {", t.Description, (SELECT MAX(m.MsgOutID) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 "
-                                       "AND (m.AckRecv IS NOT NULL OR m.AppAckError = 1) WHERE s.DataRowID = r.DataRowID OR (s.MsgOutID >= t.AfterMsgOutID "
-                                       "AND s.DataRowID IN (SELECT its.ID FROM " + WhatIsToTell("r.DataRowID") + " its))) AS MsgOutID:int",
-                                       "JOIN ToSend t ON t.DataRowID = r.DataRowID", QString("ORDER BY r.DataRowID") + Store::allRows});
+        Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT t.DataRowID FROM ToSend t) AND " + whose.text + " AND r.UnitID + 0 = ?",
+                                                                 whose.values + SqlValues{call.unit}}),
+                                      {", t.Description, 0 AS MsgOutID:int", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
+                                       QString("ORDER BY r.DataRowID") + Store::allRows});
+        QList<DataRowID> records;
         for (; !rows.Eof(); rows.Next())
-            if (const int message = rows.Int("MsgOutID"))
-                rows.Set("Description", WhatHasCome(call.store, message));
+            records << rows.Get<DataRowID>("DataRowID");
+        const Ledger ledger(call.store, records);
+        for (rows.First(); !rows.Eof();)
+            ledger.IsToSend(rows.Get<DataRowID>("DataRowID")) ? rows.Next() : rows.Delete();
+        for (rows.First(); !rows.Eof(); rows.Next())
+            if (const auto *const message = ledger.LastHeard(rows.Get<DataRowID>("DataRowID"))) {
+                rows.Set("MsgOutID", message->id);
+                rows.Set("Description", WhatHasCome(ledger, *message));
+            }
         rows.AcceptChanges();
         rows.First();
         return rows;

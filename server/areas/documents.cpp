@@ -145,8 +145,8 @@ const QString newestDocument = "FROM Document c JOIN DataRow r ON r.DataRowID = 
 // In a message that says the same of the question, or on paper. What stands on "To send", or was canceled in the outbox, is with nobody.
 const QString hasLeft = "(EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 AND m.AppAckError = 0 "
                         "JOIN Document o ON o.DataRowID = s.DataRowID AND o.Version = s.Version WHERE s.DataRowID = c.DataRowID AND o.Type = c.Type) "
-                        "OR NOT EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = c.DataRowID AND " + IsToSend()
-                        + ") AND NOT EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 1 "
+                        "OR NOT EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = c.DataRowID) "
+                        "AND NOT EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 1 "
                         "WHERE s.DataRowID = c.DataRowID AND s.Version = c.Version))";
 
 // Where the receiver takes no messages. Then nothing is to be sent any more, also when a former one refuses what he got. A draft may still get another one.

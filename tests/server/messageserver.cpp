@@ -874,6 +874,10 @@ private slots:
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
             QVERIFY_THROWS_EXCEPTION(Error, restore(message));
             QCOMPARE(office.network.Waiting(), 0);
+            // Only a pharmacy must not get it any more.
+            const int letter = office.SendRecord(DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()));
+            QVERIFY(letter && office.network.Waiting() == 1);
+            cancel(letter);
         }
     }
 

@@ -32,15 +32,6 @@ void DropCachedText(Store &store, DataRowID id)
         store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
 }
 
-// The last that a receiver has got of the drug is this entry, as it stands now.
-bool IsLastThere(Store &store, const char *table, DataRowID id)
-{
-    return store.Value(QString("SELECT 1 FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID AND r.LastVersion = s.Version WHERE r.DataRowID = ? "
-                               "AND s.MsgOutID = (SELECT MAX(t.MsgOutID) FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID JOIN Tells t "
-                               "ON t.ToldID = e.DataRowID JOIN MessageOut m ON m.MsgOutID = t.MsgOutID AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 "
-                               "WHERE o.DataRowID = r.DataRowID)").arg(table), {id}).isValid();
-}
-
 // What is to be sent of a drug stands on the list with its present dosage.
 void GoOnIn(Store &store, DataRowID now, DataRowID former)
 {
@@ -111,7 +102,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
     if (version > 1 && store.Tables().Get(table).Find("StrengthNum")) {         // else it is sent by itself
         const auto versions = KnownOfRows<TakenDrug>(store.Read(QString("SELECT c.* FROM %1 c WHERE c.DataRowID = ? AND c.Version >= ?").arg(table), {id, version - 1}));
         if (!versions.back().IsTakenLike(versions.front()))
-            CallBack(call, id, Told::Otherwise);
+            CallBack(call, id, Because::Changed);
     }
     // A drug that the caller may not change goes on beside the new dosage.
     SqlValues values{id, version};
@@ -127,7 +118,7 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
         DropCachedText(store, former);
         if (version == 1)
             GoOnIn(store, id, former);
-        CallBack(call, former, Told::Otherwise);
+        CallBack(call, former, Because::Changed);
     }
 }
 
@@ -138,7 +129,7 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
     // The dosage after the deleted one is linked to the one before it, which would otherwise become current, too.
     if (before) {
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
-        IsLastThere(call.store, table, before) ? CallBack(call, id, Told::GivenUp) : GoOnIn(call.store, before, id);
+        Ledger(call.store, {before}).IsLastThere(before) ? CallBack(call, id, Because::GivenUp) : GoOnIn(call.store, before, id);
     }
 }
 
@@ -183,69 +174,10 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
     rows.Cancel(type, id, version, by, date, comment);
 }
 
-static constexpr MedicationList lists[] = {{"ZRKPrescriptionSv", "PrescSV", "PrescSVFormLine"}, {"ZRKPrescriptionDk", "PrescDk", "PrescDkSetLine"},
-                                           {"ZRKPrescriptionInt", "Presc", nullptr}};
-
-// The entry "e" was deleted, stopped or got another dosage.
-static QString IsOver(const char *entries)
-{
-    return "(e.Deleted = 1 OR e.CancelDataRowID IS NOT NULL OR " + HasNewDosage(entries, "e") + ')';
-}
-
-QString PresentDosage(const char *table, const QString &entry)
-{
-    return QString("(SELECT MAX(e.DataRowID) FROM %1 o JOIN %1 p ON p.OriginDataRowID = o.OriginDataRowID JOIN DataRow e ON e.DataRowID = p.DataRowID "
-                   "WHERE o.DataRowID = %2 AND NOT %3)").arg(table, entry, IsOver(table));
-}
-
-QString WhatIsToTell(const QString &record)
-{
-    QStringList told{QString("SELECT f.DataRowID AS Drug, f.DataRowID AS ID, 0 AS IsNewer, 1 AS IsTaken, '' AS Name FROM DataRow f WHERE f.DataRowID = %1 "
-                             "AND f.Deleted = 0 AND f.RecordClass NOT IN (%2, %3, %4)").arg(record).arg(rcPrescSVForm).arg(rcPrescDkSet).arg(rcPresc)};
-    for (const MedicationList &list : lists)
-        told << QString("SELECT COALESCE(d.OriginDataRowID, -f.DataRowID), COALESCE(d.DataRowID, -f.DataRowID), CASE WHEN d.DataRowID > l.%5 AND e.Deleted = 0 THEN 1 ELSE 0 END, "
-                        "CASE WHEN d.DataRowID IS NULL OR (%1 AND NOT %2) THEN 1 ELSE 0 END, COALESCE(o.Name, l.Name) FROM DataRow f "
-                        "JOIN %3 l ON l.DataRowID = f.DataRowID AND l.Version = f.LastVersion LEFT JOIN %4 o "
-                        "ON o.DataRowID = l.%5 AND o.Version = 1 LEFT JOIN %4 d ON d.OriginDataRowID = o.OriginDataRowID AND d.Version = 1 "
-                        "LEFT JOIN DataRow e ON e.DataRowID = d.DataRowID WHERE f.DataRowID = %6 AND f.Deleted = 0")
-                    .arg(list.lines ? "1 = 1" : "d.DataRowID = f.DataRowID", IsOver(list.entries), list.lines ? list.lines : list.entries, list.entries,
-                         list.lines ? "PrescDataRowID" : "DataRowID", record);
-    return '(' + told.join(" UNION ALL ") + ')';
-}
-
 const MedicationList *MedicationListOf(const QString &messageType)
 {
-    const auto found = std::ranges::find(lists, messageType, &MedicationList::messageType);
-    return found == std::end(lists) ? nullptr : found;
-}
-
-std::vector<FormerLine> MedicationList::FormerLines(Store &store, DataRowID row, int version) const
-{
-    struct Told : TakenDrug {
-        DataRowID entry;
-        static constexpr auto Fields() { return std::tuple_cat(TakenDrug::Fields(), std::tuple{Field{"PrescDataRowID", &Told::entry}}); }
-    };
-    std::vector<FormerLine> former;
-    for (const Told &drug : KnownOfRows<Told>(store.Read(QString("SELECT l.* FROM %1 l WHERE l.DataRowID = ? AND l.Version = ? AND l.PrescDataRowID IS NOT NULL")
-                                                             .arg(lines), {row, version}))) {
-        const auto taken = KnownOfRows<TakenDrug>(store.Read(
-            QString("SELECT n.* FROM %1 o JOIN %1 n ON n.OriginDataRowID = o.OriginDataRowID JOIN DataRow e ON e.DataRowID = n.DataRowID AND e.LastVersion = n.Version "
-                    "WHERE o.DataRowID = ? AND o.Version = 1 AND NOT ").arg(entries) + IsOver(entries), {drug.entry}));
-        if (std::ranges::none_of(taken, [&](const TakenDrug &entry) { return entry.IsSameDrug(drug) && entry.Says(drug.dosage); }))
-            former.push_back({drug.entry, drug.name, !taken.empty()});
-    }
-    return former;
-}
-
-QString MedicationList::FormerDrug(Store &store, DataRowID row, int version) const
-{
-    const QString drugs = lines ? QString("SELECT l.PrescDataRowID FROM %1 l WHERE l.DataRowID = ? AND l.Version = ?").arg(lines) : "?";
-    store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID IN (" + drugs + ')', lines ? SqlValues{row, version} : SqlValues{row});
-    if (!lines)
-        return store.Value(QString("SELECT t.Name FROM %1 t JOIN DataRow e ON e.DataRowID = t.DataRowID WHERE t.DataRowID = ? AND t.Version = ? AND ").arg(entries)
-                               + IsOver(entries), {row, version}).toString();
-    const auto former = FormerLines(store, row, version);
-    return former.empty() ? QString() : former.front().name;
+    const auto found = std::ranges::find(medicationLists, messageType, &MedicationList::messageType);
+    return found == std::end(medicationLists) ? nullptr : found;
 }
 
 QString ChildFields(const ChildTable &table)
@@ -258,38 +190,54 @@ QString ChildFields(const ChildTable &table)
 
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
 {
-    const QString dosage = call.store.Tables().Get(type.table).Find("ShortDosage") ? "COALESCE(NULLIF(Dosage, ''), ShortDosage) AS Dosage" : "Dosage";
-    const QString told = forms ? QString("(SELECT f.DataRowID, f.Version, f.DeliveryType, n.PrescDataRowID AS ToldID, Name, Strength, StrengthNum, StrengthUnit, "
-                                         "Form, %3 FROM %1 f JOIN %2 n ON n.DataRowID = f.DataRowID AND n.Version = f.Version)")
-                                     .arg(forms->table, forms->children[0].name, dosage)
-                               : QString("(SELECT DataRowID, Version, '' AS DeliveryType, DataRowID AS ToldID, Name, Strength, 0.0 AS StrengthNum, '' AS StrengthUnit, "
-                                         "Form, %2 FROM %1)").arg(type.table, dosage);
-    SqlValues values{drug};
+    const QString dosage = call.store.Tables().Get(type.table).Find("ShortDosage") ? "COALESCE(NULLIF(l.Dosage, ''), l.ShortDosage) AS Dosage:memo" : "l.Dosage";
+    const QString tables = forms ? QString("%1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version").arg(forms->table, forms->children[0].name)
+                                 : QString("%1 l").arg(type.table);
+    SqlValues values{drug, beside};
     // All its dosages are one drug, also one that was deleted since. Of a record each receiver has the last version that has reached him, which may leave the
-    // drug out, and keeps it when the record is deleted. Where the last prescription was called back or refused, the patient has the former one.
-    return call.store.Read(
-        "SELECT MAX(HasLeft) OVER () AS HasLeft:bool, MAX(MayStillLeave) OVER () AS MayStillLeave:bool, MAX(MayBeOnPaper) OVER () AS MayBeOnPaper:bool, "
-        "CASE WHEN Ended = 'C' THEN 1 ELSE 0 END AS CalledBack:bool, MAX(WaitsFor) OVER () AS WaitsFor:int, "
-        "FIRST_VALUE(Name) OVER last AS Name:text, FIRST_VALUE(Strength) OVER last AS Strength:text, FIRST_VALUE(StrengthNum) OVER last AS StrengthNum:real, "
-        "FIRST_VALUE(StrengthUnit) OVER last AS StrengthUnit:text, FIRST_VALUE(Form) OVER last AS Form:text, "
-        "FIRST_VALUE(CASE WHEN Ended = '' THEN Dosage END) OVER last AS Dosage:memo FROM (SELECT l.Name, l.Strength, l.StrengthNum, l.StrengthUnit, l.Form, r.DataRowID, s.MsgOutID, CASE WHEN m.AckRecv IS NULL THEN 0 ELSE 1 END AS HasLeft, "
-        "CASE WHEN m.Canceled = 1 AND m.FileID IS NOT NULL THEN 1 ELSE 0 END AS MayStillLeave, "
-        "CASE WHEN s.MsgOutID <> COALESCE(m.MsgOutID, 0) THEN 'R' WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 'C' ELSE '' END AS Ended, "
-        "CASE WHEN t.DataRowID IS NULL THEN 0 ELSE r.OwnerID END AS WaitsFor, "
-        "CASE WHEN l.DeliveryType IN ('P', '') THEN 1 ELSE 0 END AS MayBeOnPaper, "
-        "CASE WHEN t.DataRowID IS NULL AND (m.AckRecv IS NOT NULL OR COALESCE(m.Canceled, 1) = 1) THEN COALESCE(l.Dosage, '') END AS Dosage "
-        "FROM DataRow r JOIN " + told + QString(" l ON l.DataRowID = r.DataRowID AND l.ToldID IN (SELECT e.DataRowID FROM %1 o "
-        "JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?)").arg(type.table)
-        + " LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND " + IsToSend()
-        + " LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
-        "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AppAckError = 0 WHERE r.DataRowID <> " + QString::number(beside.value)
-        + " AND l.Version = COALESCE(s.Version, r.LastVersion) "
-        "AND (r.Deleted = 0 OR m.FileID IS NOT NULL OR s.MsgOutID <> COALESCE(m.MsgOutID, 0)) "
-        "AND (s.MsgOutID IS NOT NULL OR t.DataRowID IS NOT NULL OR l.DeliveryType IN ('P', 'T', 'E')) "
-        "AND NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
-        "AND x.ToAddressID = m.ToAddressID WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID) AND " + DataRows(call).Visible({}, values)
-        + ") d WINDOW last AS (ORDER BY CASE WHEN WaitsFor = 0 AND Ended <> '' THEN 1 ELSE 0 END, DataRowID DESC, MsgOutID DESC) "
-          "ORDER BY MsgOutID DESC NULLS LAST, DataRowID DESC LIMIT 1", values);
+    // drug out, and keeps it when the record is deleted.
+    Recordset given = call.store.Read(
+        "SELECT 0 AS HasLeft:bool, 0 AS MayStillLeave:bool, 0 AS MayBeOnPaper:bool, 0 AS CalledBack:bool, 0 AS WaitsFor:int, " + dosage
+        + ", l.Name, l.Strength, l.Form" + (forms ? ", l.StrengthNum, l.StrengthUnit, f.DeliveryType" : ", 0.0 AS StrengthNum:real, '' AS StrengthUnit:text, '' AS DeliveryType:text")
+        + ", r.DataRowID, r.OwnerID, r.Deleted, t.DataRowID AS Asked, s.MsgOutID, m.AckRecv, m.AppAckError, m.Canceled, m.FileID FROM " + tables
+        + " JOIN DataRow r ON r.DataRowID = l.DataRowID LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
+        "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE l.Version = COALESCE(s.Version, r.LastVersion) AND " + (forms ? "l.PrescDataRowID" : "l.DataRowID")
+        + QString(" IN (SELECT e.DataRowID FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND r.DataRowID <> ? ").arg(type.table)
+        + "AND (m.AppAckError = 1 OR NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
+        "AND x.ToAddressID = m.ToAddressID WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID)) AND " + DataRows(call).Visible({}, values)
+        + " ORDER BY r.DataRowID DESC, s.MsgOutID DESC", values);
+    QList<DataRowID> asked;
+    for (; !given.Eof(); given.Next())
+        if (!given.IsNull("Asked"))
+            asked << given.Get<DataRowID>("DataRowID");
+    const Ledger ledger(call.store, asked);
+
+    bool hasLeft = false, mayStillLeave = false, mayBeOnPaper = false, isCalledBack = false, isLastOver = true;
+    int waitsFor = 0, message = -1, last = 0;           // the last one that the patient has or may get; where it was called back or refused, he has the former one
+    QVariant lastDosage;
+    for (given.First(); !given.Eof(); given.Next()) {
+        const bool isToSend = ledger.IsToSend(given.Get<DataRowID>("DataRowID")), isInFolder = !given.IsNull("FileID"), isRefused = given.Bool("AppAckError");
+        const bool isCanceled = !isRefused && given.Bool("Canceled"), hasCome = !isRefused && !given.IsNull("AckRecv"), wasSent = !given.IsNull("MsgOutID");
+        const QString delivery = given.Text("DeliveryType");
+        if ((given.Bool("Deleted") && !isInFolder && !isRefused) || !(wasSent || isToSend || QStringList{"P", "T", "E"}.contains(delivery)))
+            continue;
+        const bool isOver = isRefused || (isCanceled && !isInFolder);
+        hasLeft |= hasCome;
+        mayStillLeave |= isCanceled && isInFolder;
+        mayBeOnPaper |= delivery.isEmpty() || delivery == "P";
+        waitsFor = isToSend ? std::max(waitsFor, given.Int("OwnerID")) : waitsFor;
+        if (given.Int("MsgOutID") > message)
+            std::tie(message, isCalledBack) = std::tuple(given.Int("MsgOutID"), isOver && !isRefused);
+        if (!last || (isLastOver && (!isOver || isToSend))) {
+            std::tie(last, isLastOver) = std::tuple(given.RecNo(), isOver && !isToSend);
+            lastDosage = isOver || isToSend || (wasSent && !hasCome && !isCanceled) ? QVariant() : given.Text("Dosage");
+        }
+    }
+    Recordset answer(given.Fields());
+    if (last)
+        answer.AddRow(QVariantList{hasLeft, mayStillLeave, mayBeOnPaper, isCalledBack, waitsFor, lastDosage} + ValuesOfRow(given, last - 1).mid(6));
+    answer.First();
+    return answer;
 }
 
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more)

@@ -14,7 +14,6 @@ DataRowSelect WithDoseChange(const char *table);
 // The same for lists of current drugs. DoseChangedDataRowID ("ds") is null when the caller may not read the next dosage: else the drug, which is
 // still taken, would be missing.
 DataRowSelect WithReadableDoseChange(Call &call, const char *table, CaseBookID caseBook);
-QString PresentDosage(const char *table, const QString &entry);     // in SQL: the entry in which this one goes on, or itself; null when none is taken
 void ChainEntry(Call &call, const char *table, DataRowID id, int version);      // in maySave
 void UnchainEntry(Call &call, const char *table, DataRowID id);                 // in mayDelete
 // Columns that are not written in "entry" are copied from the changed one.
@@ -22,27 +21,16 @@ DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &e
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside);      // GetSentDrug of presc.h
 
-// A drug that the medication list has otherwise than a form, or no longer
-struct FormerLine {
-    DataRowID entry;
-    QString name;
-    bool isTaken;
-};
-
-// The tables of the drugs that a prescription tells, for msgout.cpp. Whoever changes an entry takes the name of its table by Alone.
+// The tables of the drugs that a prescription tells. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
-    const char *messageType, *entries, *lines;          // lines of forms, where there are any
-
-    std::vector<FormerLine> FormerLines(Store &store, DataRowID form, int version) const;
-    // The name of such a drug, or of an entry that is sent by itself and is over. Whoever changes one at this moment is waited for, and who does it later
-    // calls the message back.
-    QString FormerDrug(Store &store, DataRowID row, int version) const;
+    const char *messageType;
+    int sent;                           // the class of what is sent: forms, or the entries themselves
+    const char *entries, *lines;        // lines of forms, where there are any
 };
+inline constexpr MedicationList medicationLists[] = {{"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVFormLine"},
+                                                     {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSetLine"},
+                                                     {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
-// A table of what the newest version of a record has to tell. A "Drug" is the OriginDataRowID in a medication list, below 0 one that is on no list, by its form;
-// it has a row for the "ID" of each of its dosages, "IsNewer" where the record tells a former one, and "IsTaken" where it is the present one. "record" is the
-// number of the record in SQL.
-QString WhatIsToTell(const QString &record);
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);

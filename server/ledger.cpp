@@ -1,0 +1,193 @@
+#include "server/ledger.h"
+#include "core/facade/prescriptions/drug.h"
+#include "server/areas/prescriptions/prescriptions.h"
+
+const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &that) const
+{
+    const auto found = std::find_if(messages.rbegin(), messages.rend(), that);
+    return found == messages.rend() ? nullptr : &*found;
+}
+
+bool Ledger::TellsDrug(const Message &message, int drug) const
+{
+    return std::ranges::any_of(message.tells, [&](int entry) { return DrugOf(entry) == drug; });
+}
+
+// The receiver, or any, has got the record by a message up to this one. So a later one is a correction there.
+bool Ledger::Has(DataRowID record, int until, AddressID receiver) const
+{
+    return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
+}
+
+// A later message tells the drug: one of the record, or another one in its place, which corrects nothing that its receiver had before. What "isThere" only the record
+// itself corrects, unless the other one tells a newer dosage: then the record has nothing to say of the drug any more.
+bool Ledger::IsTold(const Line &line, int after, bool isThere) const
+{
+    return std::ranges::any_of(messages, [&](const Message &each) {
+        const bool isIts = each.record == line.record;
+        return each.id > after && each.Counts() && std::ranges::any_of(each.tells, [&](int entry) {
+            return DrugOf(entry) == line.drug && (isIts || !isThere || (entry > line.entry && !deleted_.contains(entry)));
+        }) && (isIts || !Has(each.record, after, each.receiver));
+    });
+}
+
+bool Ledger::IsToSend(DataRowID id) const
+{
+    const Record record = records_.value(id);
+    return record.isAsked && !record.isDeleted && std::ranges::any_of(record.lines, [&](const Line &line) {
+        return !line.present.isEmpty() && !IsTold(line, record.after, Has(id, record.after));
+    });
+}
+
+QList<int> Ledger::ToTell(DataRowID record) const
+{
+    QSet<int> all;
+    for (const Line &line : records_.value(record).lines)
+        all.unite(QSet<int>(line.present.begin(), line.present.end()));
+    return all.values();
+}
+
+DataRowID Ledger::Present(DataRowID id) const
+{
+    const Record record = records_.value(id);
+    return record.isAlone && !record.lines[0].present.isEmpty() ? DataRowID(std::ranges::max(record.lines[0].present)) : record.isDeleted ? DataRowID() : id;
+}
+
+QString Ledger::FormerDrug(DataRowID record) const
+{
+    const auto lines = records_.value(record).lines;
+    const auto former = std::ranges::find_if(lines, &Line::isFormer);
+    return former == lines.end() ? QString() : former->name;
+}
+
+// Or asked for, as far as messages show that: the clocks of the desks differ.
+int Ledger::WrittenAfter(DataRowID id) const
+{
+    const Record record = records_.value(id);
+    const auto first = std::ranges::find_if(messages, [&](const Message &each) {
+        return each.record >= id && (each.record == id || std::ranges::any_of(record.lines, [&](const Line &line) { return TellsDrug(each, line.drug); }));
+    });
+    return record.isAsked ? record.after : first == messages.end() ? INT_MAX : first->id - 1;
+}
+
+QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
+{
+    const auto counts = [&](const Message &each) { return each.record == id && each.Counts(); };
+    const Message *const last = Last(counts);
+    const bool isCorrection = !IsAlone(id) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); });
+    for (const Line &line : records_.value(id).lines)
+        if (!isCorrection && IsTold(line, last ? last->id : WrittenAfter(id)))
+            return line.name;
+    return {};
+}
+
+const Ledger::Message *Ledger::LastHeard(DataRowID id) const
+{
+    return Last([&, after = records_.value(id).after](const Message &each) {
+        return !each.isCanceled && (each.isRefused || each.HasCome()) && (each.record == id || (each.id >= after && DrugOf(each.record.value) == DrugOf(id.value)));
+    });
+}
+
+bool Ledger::IsLastThere(DataRowID entry) const
+{
+    const Message *const last = Last([&](const Message &each) { return each.HasCome() && TellsDrug(each, DrugOf(entry.value)); });
+    return last && last->record == entry && last->version == records_.value(entry).version;
+}
+
+bool Ledger::Replaces(const Message &next, const Message &former) const
+{
+    // What corrects a record that the receiver had before replaces that one only, and nothing else replaces it.
+    return former.record == next.record
+        || (!Has(next.record, former.id, next.receiver) && !Has(former.record, former.id - 1, former.receiver)
+            && std::ranges::any_of(next.tells, [&](int entry) { return TellsDrug(former, DrugOf(entry)); }));
+}
+
+bool Ledger::IsCorrected(const Message &message) const
+{
+    const auto record = records_.find(message.record);          // none: it was sent alone, and has another dosage now
+    return record == records_.end() || record->version > message.version || std::ranges::any_of(record->lines, [&](const Line &line) {
+        return line.isFormer && !line.present.isEmpty() && !IsTold(line, message.id);
+    });
+}
+
+Ledger::Ledger(Store &store, int message)
+    : Ledger(store, QList{DataRowID(store.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt())}) {}
+
+Ledger::Ledger(Store &store, const QList<DataRowID> &records, const QString &condition, const SqlValues &values)
+{
+    if (records.isEmpty())
+        return;
+    const SqlValue these = SqlValue::List(records);
+    QSet<int> classes;
+    bool wasSent = false;
+    for (Recordset rows = store.Read("SELECT r.DataRowID, r.OwnerID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID, "
+                                     "(SELECT MAX(s.MsgOutID) FROM SentVersion s WHERE s.DataRowID = r.DataRowID) AS Sent:int FROM DataRow r "
+                                     "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND " + condition, SqlValues{these} + values);
+         !rows.Eof(); rows.Next()) {
+        records_[rows.Get<DataRowID>(0)] = {rows.Get<UserID>(1), rows.Int(2), rows.Int(3) == rcPresc, rows.Bool(4), !rows.IsNull(5),
+                                            rows.IsNull(6) ? INT_MAX : rows.Int(6)};
+        classes << rows.Int(3);
+        wasSent |= !rows.IsNull(7);
+    }
+    for (const MedicationList &list : medicationLists)
+        if (classes.contains(list.sent))
+            wasSent |= ReadDrugs(store, list, these);
+    for (auto [id, record] : records_.asKeyValueRange())
+        if (record.lines.isEmpty())
+            record.lines = {{id, id.value, id.value, {}, {id.value}}};
+    if (!wasSent)
+        return;
+    for (Recordset rows = store.Read("SELECT m.MsgOutID, s.DataRowID, s.Version, m.CreatedBy, m.ToAddressID, m.AddressName, s.MsgCreated, m.AckRecv, "
+                                     "m.AppAckError, m.Canceled, m.FileID, t.ToldID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                     "LEFT JOIN Tells t ON t.MsgOutID = m.MsgOutID WHERE s.DataRowID IN (SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? "
+                                     "UNION SELECT o.DataRowID FROM Tells d JOIN SentVersion o ON o.MsgOutID = d.MsgOutID WHERE d.ToldID IN ?) ORDER BY m.MsgOutID",
+                                     {these, SqlValue::List(drugs_.keys())}); !rows.Eof(); rows.Next()) {
+        if (messages.empty() || messages.back().id != rows.Int(0))
+            messages.push_back({rows.Int(0), rows.Get<DataRowID>(1), rows.Int(2), rows.Get<UserDataID>(3), rows.Get<AddressID>(4), rows.Text(5), rows.Date(6),
+                                rows.Date(7), rows.Bool(8), rows.Bool(9), !rows.IsNull(10)});
+        if (!rows.IsNull(11))
+            messages.back().tells << rows.Int(11);
+    }
+}
+
+// The lines of these records, and all entries of each drug that has ever stood there. True: a message has told one.
+bool Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue &records)
+{
+    struct Entry : TakenDrug {
+        int id;
+    };
+    const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
+    std::vector<Entry> taken;
+    QSet<int> changed;
+    bool wasSent = false;
+    Recordset rows = store.Read(QString("SELECT e.*, r.Deleted, r.CancelDataRowID, (SELECT MAX(t.MsgOutID) FROM Tells t WHERE t.ToldID = e.DataRowID) AS Sent:int "
+                                        "FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID AND r.LastVersion = e.Version WHERE e.OriginDataRowID IN "
+                                        "(SELECT o.OriginDataRowID FROM %2 l JOIN %1 o ON o.DataRowID = l.%3 WHERE l.DataRowID IN ?)")
+                                    .arg(list.entries, lines, entryID), {records});
+    for (auto drugs = KnownOfRows<TakenDrug>(rows); !rows.Eof(); rows.Next()) {
+        const int id = rows.Int("DataRowID");
+        drugs_[id] = rows.Int("OriginDataRowID");
+        wasSent |= !rows.IsNull("Sent");
+        rows.Bool("Deleted") ? deleted_ << id : changed << rows.Int("ChangesDataRowID");
+        if (!rows.Bool("Deleted") && rows.IsNull("CancelDataRowID"))
+            taken.push_back({drugs[rows.RecNo() - 1], id});
+    }
+    std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
+
+    rows = store.Read(QString("SELECT l.* FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version WHERE l.DataRowID IN ?").arg(lines), {records});
+    for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
+        const auto id = rows.Get<DataRowID>("DataRowID");
+        const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);
+        Line line{id, entry, DrugOf(entry), drug.name, {}, entry > 0};
+        if (entry < 0)                  // on no list
+            line.present << entry;
+        for (const Entry &now : taken)
+            if (DrugOf(now.id) == line.drug) {
+                line.present << now.id;
+                line.isFormer &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
+            }
+        records_[id].lines << line;
+        rows.Next();
+    }
+    return wasSent;
+}

@@ -1,0 +1,78 @@
+#pragma once
+#include "server/call.h"
+
+// What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". A ledger shows one moment, so whoever has
+// written something makes a new one.
+//
+// A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
+// the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
+// The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
+class Ledger {
+public:
+    struct Message {
+        int id = 0;
+        DataRowID record;
+        int version = 0;                // of the record
+        UserDataID by;
+        AddressID receiver;
+        QString receiverName;
+        DateTime created, left;
+        bool isRefused = false, isCanceled = false, hasFile = false;
+        QList<int> tells = {};
+
+        bool Waits() const { return left.IsEmpty() && !isCanceled; }
+        bool HasCome() const { return !left.IsEmpty() && !isRefused; }
+        bool Counts() const { return !isCanceled && !isRefused; }       // it has come, or will
+        bool MayStillLeave() const { return isCanceled && hasFile && !isRefused; }
+    };
+
+    Ledger(Store &store, const QList<DataRowID> &records, const QString &condition = "1 = 1", const SqlValues &values = {});
+    Ledger(Store &store, int message);                  // of its record
+
+    // Of these records, and of all others that have ever told one of their drugs; in the order sent
+    std::vector<Message> messages;
+    const Message *Last(const std::function<bool(const Message &)> &that) const;
+    const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
+
+    UserID Owner(DataRowID record) const { return records_.value(record).owner; }
+    bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
+    DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
+    QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
+    bool IsToSend(DataRowID record) const;              // somebody has asked for that, or it came back; and no message since tells all that it has to tell
+    int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; or more
+    // The name of a drug that the medication list has otherwise than the record, or no longer
+    QString FormerDrug(DataRowID record) const;
+    // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
+    QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
+    const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
+    bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
+
+    bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
+    bool IsCorrected(const Message &message) const;     // what it has told is otherwise now, and no message has told that
+
+private:
+    struct Line {
+        DataRowID record;
+        int entry = 0, drug = 0;        // the record itself, where it is no prescription
+        QString name = {};
+        QList<int> present = {};        // the entries of the drug that the patient takes
+        bool isFormer = false;          // they say something else
+    };
+    struct Record {
+        UserID owner;
+        int version = 0;
+        bool isAlone = false, isDeleted = false, isAsked = false;
+        int after = 0;                  // the last message when somebody asked for it
+        QList<Line> lines = {};
+    };
+
+    bool ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
+    int DrugOf(int entry) const { return drugs_.value(entry, entry); }
+    bool TellsDrug(const Message &message, int drug) const;
+    bool Has(DataRowID record, int until, AddressID receiver = {}) const;
+    bool IsTold(const Line &line, int after, bool isThere = false) const;
+
+    QHash<DataRowID, Record> records_;
+    QHash<int, int> drugs_;             // by entry
+    QSet<int> deleted_;                 // entries
+};
