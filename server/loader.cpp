@@ -270,7 +270,7 @@ private:
             throw Error("The login name " + login + " is taken");
     }
 
-    // A setting with a mistyped name would have no effect.
+    // A setting with a mistyped name or number would have no effect.
     static void CheckSetting(const QString &name, const QString &text)
     {
         static const QHash<QString, QStringList> settings{
@@ -283,9 +283,15 @@ private:
             {"Talon", {"NamespaceHost"}}};
         if (!settings.contains(name))
             throw Error("There is no setting " + name);
-        for (const QString &line : text.split('\n', Qt::SkipEmptyParts))
-            if (const QString key = line.section('=', 0, 0).trimmed(); !settings[name].contains(key))
+        for (const QString &line : text.split('\n', Qt::SkipEmptyParts)) {
+            const QString key = line.section('=', 0, 0).trimmed(), value = line.section('=', 1).trimmed();
+            if (!settings[name].contains(key))
                 throw Error(QString("The setting %1 has no %2").arg(name, key));
+            bool isNumber = false;
+            value.toInt(&isNumber);
+            if (!isNumber && (key == "SessionMinutes" || key == "PasswordDays"))
+                throw Error(QString("%1 is a number, not %2").arg(key, value));
+        }
     }
 
     // Records and logs name people by the numbers of UserData rows. With another name or title in such a row, what a user has signed as a

@@ -495,6 +495,8 @@ private slots:
         QTest::newRow("setting") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "server", "Setting": "PasswordDays=90"}]}})") << "There is no setting server";
         QTest::newRow("line of a setting") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "Sample=1\nPasswordDay=90"}]}})")
                                            << "The setting Server has no PasswordDay";
+        QTest::newRow("minutes") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "SessionMinutes=15 min"}]}})")
+                                 << "SessionMinutes is a number, not 15 min";
         QTest::newRow("real over sample") << QByteArray(R"({"rows": {"SystemSetting": [{"Name": "Server", "Setting": "SessionMinutes=5"}]}})") << "sample clinic";
         QTest::newRow("record") << QByteArray(R"({"records": [{"id": 5, "class": 0, "patient": 512, "casebook": 11, "unit": 3, "user": 12, "fields": {"DataDate": "2024-05-02"}}]})")
                                 << "records 1: User does not have write access";

@@ -85,7 +85,14 @@ private slots:
     void identityNumbers()
     {
         QStringList read;
-        for (const QJsonValue &type : QJsonDocument::fromJson(model_)["rows"]["CodeNumberType"].toArray()) {
+        QJsonArray types = QJsonDocument::fromJson(model_)["rows"]["CodeNumberType"].toArray();
+        for (const char *const country : {"denmark", "latvia"}) {
+            QFile file(ResourceFile(QString("clinic/countries/%1.json").arg(country)));
+            QVERIFY(file.open(QFile::ReadOnly));
+            for (const QJsonValue &type : QJsonDocument::fromJson(file.readAll())["rows"]["CodeNumberType"].toArray())
+                types << type;
+        }
+        for (const QJsonValue &type : std::as_const(types)) {
             CodeNumberRule rule(GetCodeNumberRoot(LoadXMLText(type["Definition"].toString())));
             QString stored, shown, sex = "?";
             DateTime born;
