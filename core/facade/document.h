@@ -61,8 +61,8 @@ public:
     // ItemID, ParentItemID, Folder, Name, Code, Price, Location, Description, InfoURL, RequiredLocation, RequiredCreatinin,
     // RequiredLengthWeight, MaxCreatininAge (days)
     virtual Recordset GetCatalogueItems(const Ticket &ticket, int catalogue) = 0;
-    enum PatientValue { pvLength = 1, pvWeight, pvCreatinine };
-    // Value, ItemDate: one row or none
+    enum PatientValue { pvLength = 1, pvWeight, pvCreatinine, pvPregnancy };
+    // Value, ItemDate: one row or none; of a pregnancy the attentions
     virtual Recordset GetLatestPatientValue(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, int kind) = 0;
 
     virtual Recordset GetWatchUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;      // UserID, Name

@@ -234,6 +234,8 @@ void TfrmDocumentEdit::LoadAttachments(bool isCopy)
             } else if (type == "F" && (!isCopy || IsFormActive(form))) {
                 AddForm(form, name, data, id);
             }
+            if (frame && isCopy)
+                frame->BeginAnew();
             if (frame)
                 frame->LoadFromStreamWithData(each.Bytes("Attachment"), type == "T" ? each.Text("Extension") : data);
         });

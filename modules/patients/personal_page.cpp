@@ -314,6 +314,11 @@ bool TAttrib_Patient::Validate()
             return ui::Refuse(edtCodeNumber, tr("There is already a patient named %1 registered with patient ID %2, patient id´s must be unique.")
                                              .arg(others.Text("Name"), data_.codeNumber));
     edtBirthDate->SetDate(data_.birthDate);         // not before: a refused number may be that of somebody else
+    // Not every country's numbers tell them. Namesakes are looked for after this, by the birth date.
+    QWidget *const missing = data_.birthDate.IsEmpty() ? static_cast<QWidget *>(edtBirthDate) : data_.sex.isEmpty() ? chkMale : nullptr;
+    if (!GetPatientID() && missing
+        && MessageDlgHelp(tr("Birth date or sex is missing. Save anyway?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+        return ui::Refuse(missing), false;
     return true;
 }
 

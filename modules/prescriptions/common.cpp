@@ -3,7 +3,9 @@
 #include "controls/fields/numberfield.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/errors.h"
 #include "core/facade/prescriptions/presc.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
 #include "shell/printing/reportmanager.h"
 
@@ -99,8 +101,8 @@ bool IsInPharmacyList(const QString &list, AddressID address)
 
 bool IsFertileAgeWoman(const QString &sex, DateTime birthDate)
 {
-    if (birthDate.IsEmpty() || sex != "F")
-        return false;
+    if (sex == "M" || birthDate.IsEmpty())
+        return sex != "M";              // what nobody has registered is no answer
     const int age = int((Now() - birthDate) / 30.4375) / 12;
     return age >= 11 && age <= 50;
 }
@@ -138,6 +140,18 @@ QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)
 {
     return name + ' ' + StrengthText(strength, strengthUnit, strengthNum);
+}
+
+bool MaySendFor(UserDataID prescriber)
+{
+    try {
+        Ask(&IPrescSV::NeedMaySign, prescriber);
+    } catch (const FacadeError &error) {
+        if (error.Number() != erMayNotSign)
+            throw;
+        return false;
+    }
+    return true;
 }
 
 bool PrintReminder(TZVParty *party, UserDataID prescriber, const QString &reportItem, const Recordset &rows)

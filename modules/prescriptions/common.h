@@ -56,6 +56,8 @@ QString DosageInList(const QString &shortDosage, const QString &dosage, bool isW
 // when necessary for a dose of every day.
 QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary = false);
 
+bool MaySendFor(UserDataID prescriber);         // else the form waits for him, and a reminder would say that he has prescribed
+
 // A page that is printed by itself, beside the forms: its rows are known by the name of the report item.
 class TZVParty;
 bool PrintReminder(TZVParty *party, UserDataID prescriber, const QString &reportItem, const Recordset &rows);

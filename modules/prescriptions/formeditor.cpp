@@ -5,16 +5,19 @@
 using namespace ui;
 
 FormEditor::FormEditor(QWidget *parent, const QString &caption, const QString &pharmacyCaption)
-    : WithForm(parent, caption)
+    : WithForm(parent, caption), lblUnknown_(MakeField<QLabel>("lblUnknown"))
 {
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnFree"};
     SetPanel(column(group(tr("&Prescribed medicine"),
                           TreeListDrugArt,
+                          above(tr("Not compared with:"), lblUnknown_),
                           line(tr("Cost:"), cxCurrencyAmount),
                           above(tr("Information:"), EditInfo),
                           above(pharmacyCaption, lblPharmacy),
                           above(tr("Prescription form output:"), cmbOutput),
                           areas(cbShowPSettings))));
+    lblUnknown_->setWordWrap(true);
+    lblUnknown_->hide();
     AddTool("btnSearch", tr("See&k"), "find", [this] { ShowPage(searchPage); });
 
     on(cmbOutput, &QComboBox::currentIndexChanged, this, &FormEditor::cmbOutputChange);
@@ -201,6 +204,8 @@ void FormEditor::LinesChanged()
     const auto show = qScopeGuard([this] { ShowSummary(); });          // also what was found before the drug service failed
     for (FormLine *const line : Lines())
         line->CheckInteractions();
+    lblUnknown_->setText(taken_ ? taken_->unknown.join('\n') : QString());
+    lblUnknown_->setHidden(lblUnknown_->text().isEmpty());
 }
 
 QList<FormLine *> FormEditor::LinesOnForm() const

@@ -67,6 +67,7 @@ private:
     DataRowID StoreForm(RecordRows &form, const QList<DataRowID> &entries) const override;
     void GoOnWith(DataRowID form, const QList<DataRowID> &entries) override;
 
+    QLabel *const lblUnknown_;
     std::optional<TZVInteractionList> taken_;           // none: to be read anew
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 };

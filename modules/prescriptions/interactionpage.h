@@ -11,6 +11,8 @@ class TZVInteractionList : public QList<InteractionDrug> {
 public:
     void Add(const QString &drugID, const QString &name, const QString &atcCode) { append({drugID, name, atcCode}); }
     QStringList DrugIDs() const;
+
+    QStringList unknown;                // names of those that the drug service does not know: nothing is compared with them
 };
 
 struct TZVInteractionItem {

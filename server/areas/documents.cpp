@@ -514,7 +514,7 @@ public:
     Recordset GetLatestPatientValue(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime from, int kind) override
     {
         Call call(store, ticket, miDocument);
-        return LatestPatientValue(call, patient, caseBook, from, PatientValue(std::clamp<int>(kind, pvLength, pvCreatinine)));
+        return LatestPatientValue(call, patient, caseBook, from, PatientValue(std::clamp<int>(kind, pvLength, pvPregnancy)));
     }
 
     // Only users of units that may read the casebook type can track its documents.

@@ -1,5 +1,6 @@
 #include "server/areas/radiology.h"
 #include "server/areas/lab.h"
+#include "server/areas/warnings.h"
 #include "server/server.h"
 
 namespace {
@@ -46,6 +47,8 @@ Recordset RadiologyItems(Store &store, int catalogue)
 
 Recordset LatestPatientValue(Call &call, PatientID patient, CaseBookID caseBook, DateTime from, IDocument::PatientValue kind)
 {
+    if (kind == IDocument::pvPregnancy)
+        return CurrentAttentions(call, patient, caseBook, "P");
     if (kind != IDocument::pvCreatinine)
         return LatestMeasure(call, patient, caseBook, from, kind == IDocument::pvLength ? "Length" : "Weight");
     QStringList analyses;

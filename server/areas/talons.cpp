@@ -74,7 +74,7 @@ Recordset Listed(Call &call, UnitID unit, const QString &where, const SqlValues 
 {
     call.NeedUnit(unit);
     return call.store.Read("SELECT t.TalonID, t.Version, t.JournalTypeID, t.OwnedBy, t.StartDate, t.EndDate, t.DiagnoseCode, t.Comment, t.Status, t.Created, "
-                           "t.CreatedBy, t.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM Talon t " NAMED_BY("t")
+                           "t.CreatedBy, t.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Sex FROM Talon t " NAMED_BY("t")
                            "WHERE t.UnitID = ? AND t.Deleted = 0 AND "
                            "EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID AND j.AccessType > 0) AND " + where
                            + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", SqlValues{unit, call.unit} + values);
@@ -272,7 +272,7 @@ public:
         };
         return {talons, rowsBelow("TalonManipulation", "b.Code, b.Count", "b.Code"), rowsBelow("TalonPatientGroup", "b.Code", "b.Code"),
                 rowsBelow("TalonDiagnosis", "b.Code, b.Complication", "b.DiagnosisNo"),
-                store.Read("SELECT t.PatientID, p.Name, p.Sex, p.CodeNumber FROM Patient t " NAMED_BY("t") "WHERE t.PatientID IN ?",
+                store.Read("SELECT t.PatientID, p.Name, p.Sex, p.CodeNumber, p.CodeNumberType FROM Patient t " NAMED_BY("t") "WHERE t.PatientID IN ?",
                            {SqlValue::List(patients)})};
     }
     // Any user of the module may send a report, although it has Talons of many colleagues.

@@ -38,6 +38,7 @@ private slots:
         TalonReport report;
         ListedTalon talon;              // the codes are those of its owner, who has them all
         talon.ownedBy = UserDataID(100012);
+        talon.sex = "F";
         QCOMPARE(report.CheckProviderCodes({talon}).size(), 1);
         QBENCHMARK_ONCE { report.Send(talons_.first(5000), UserID(12), true); }
         QVERIFY(QFileInfo(folder.filePath("report.xml")).size() > 5000 * 500);

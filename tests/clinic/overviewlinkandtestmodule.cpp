@@ -77,6 +77,15 @@ private slots:
         QVERIFY(!module.GetMainMenu(ckCaseBook));
     }
 
+    void nobodyElseIsShownForWhoHasNoNumber()
+    {
+        MainWindow client;
+        client.Open("Journal:7:519#");
+        const Answers answers;
+        QCOMPARE(static_cast<TZVcpsData &>(*client->GetActiveContainer()->FindModule(miCPS)).BuildPatientOverviewURL(), "");
+        QCOMPARE(answers.texts, QStringList{"The patient has no patient ID."});
+    }
+
     void olofHasNoLink()
     {
         MainWindow client("olof");

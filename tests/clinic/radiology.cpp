@@ -133,7 +133,7 @@ private slots:
         const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
         QCOMPARE(sent.Medication().Items(0).StartDate(), "2024-06-10");
         QCOMPARE(sent.NodeName(), "ZRKRadiologyOrder");
-        QVERIFY(!sent.HasChild("CatID") && !sent.HasChild("Attachment"));
+        QVERIFY(!sent.HasChild("CatID") && !sent.HasChild("Attachment") && !sent.PatientInfo().HasChild("Pregnant"));
         QCOMPARE(sent.RequestedExamination().Items(0).Name(), "Buk med kontrast");
         QCOMPARE(sent.Medication().Items(0).Dosage() + sent.Medication().Items(1).Medication(), "1 x 2Metformin <500>");
         QCOMPARE(sent.PatientInfo().Creatinin().Date(), "2024-06-11");
@@ -191,12 +191,26 @@ private slots:
         QTRY_COMPARE(order.focusWidget(), List(order, "cxTLExam").SubTreeList);
 
         order.findChild<QTabWidget *>("PageControl")->setCurrentIndex(1);
-        QVERIFY(Type(order, "EditKreaValue", "70") && Trigger(order, "CheckPregnant"));
+        QVERIFY(Type(order, "EditKreaValue", "70") && order.findChild<QCheckBox *>("CheckPregnant")->isChecked());
         order.findChild<TZVDropDownMonthCalendar *>("DateKreatinin")->SetDate(Today().AddDays(-90));
         Answers anyway{mrYes};
         QVERIFY(desk.editor->Save());
         QVERIFY(anyway.texts.first().contains("Examination Buk med kontrast. Creatinin date older than 90 days"));
         QVERIFY(Text(desk.View(desk.Newest())).contains("Pregnant: True"));
+    }
+
+    void aCopyKnowsOfThePregnancy()
+    {
+        Desk desk(maria);
+        Answers answers;
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        auto *const pregnant = order.findChild<QCheckBox *>("CheckPregnant");
+        QVERIFY(Pick(order, "Handled") && pregnant->isChecked());
+        pregnant->setChecked(false);            // as it was a year ago
+        Answers anyway{mrYes};
+        QVERIFY(desk.editor->Save());
+        auto *const copy = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, desk.Newest()));
+        QVERIFY(copy->findChild<QCheckBox *>("CheckPregnant")->isChecked());
     }
 
     void aTypedCreatinineIsOnlyReplacedWhenTheUserAgrees()

@@ -195,7 +195,7 @@ private slots:
         CoEditPatient::CreateRemote("localhost")->RemoveDoubleRegistration(karin.ticket, karlsDouble);
         QCOMPARE(newest(karin.ec->GetTrClaimBasisClaims(karin.ticket, basis)), "519;19510630T055");
         karin.Claim(karlsDouble, 0, 700, claim);
-        QCOMPARE(Cells(fresh(), "Cancelled StoredNumber"), "1;19510630T055|0;xxxxxxxxxxxxxxxx");
+        QCOMPARE(Cells(fresh(), "Cancelled StoredNumber"), "1;19510630T055|0;");
     }
 
     void aCorrectionTakesTheMoneyFromWhereItWent()

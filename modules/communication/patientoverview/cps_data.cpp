@@ -21,6 +21,11 @@ ModuleMenu *TZVcpsData::GetMainMenu(int)
 
 QString TZVcpsData::BuildPatientOverviewURL() const
 {
+    const TZVPatient &patient = GetParty()->GetPatient();
+    if (patient.codeNumberType != "C") {                // the text that stands for none would ask for somebody else
+        MessageDlgDefault(tr("The patient has no patient ID."), mtInformation, mbOK);
+        return {};
+    }
     const QByteArray ticket = UnitAuthentTicket();
     if (ticket.isEmpty()) {
         MessageDlgDefault(tr("No authentication ticket is available, action will be aborted"), mtWarning, mbOK);
@@ -28,7 +33,7 @@ QString TZVcpsData::BuildPatientOverviewURL() const
     }
     const TZVUnit &unit = FrameData()->GetUnit(FrameData()->unitID);
     const TZVPerson &user = FrameData()->user;
-    const QString info = InfoElement("PatientId", GetParty()->GetPatient().codeNumber) + InfoElement("UnitId", unit.eid) + InfoElement("UnitName", unit.name)
+    const QString info = InfoElement("PatientId", patient.codeNumber) + InfoElement("UnitId", unit.eid) + InfoElement("UnitName", unit.name)
         + InfoElement("UserName", user.name) + InfoElement("UserId", QString::number(user.userID.value))
         + InfoElement("UserIdType", "docId") + "<Qualification/>";
     return Ask(&ICPS::GetServiceURL) + "?UnitId=" + unit.eid + "&Info=" + InfoToken(info, ticket) + "&Name=&Client=ZRK&DecryptMethod=Ticket";

@@ -13,7 +13,7 @@ public:
     static constexpr ModuleInfo module{miCPS, mfCaseBook};
     explicit TZVcpsData(QObject *container);
 
-    QString BuildPatientOverviewURL() const;            // empty when the unit has no ticket, and the user was told
+    QString BuildPatientOverviewURL() const;            // empty when the unit has no ticket or the patient no number, and the user was told
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     ModuleMenu *GetMainMenu(int containerKind) override;

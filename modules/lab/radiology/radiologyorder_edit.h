@@ -37,6 +37,7 @@ public:
     bool CanSave(QString &message, bool &show) override;
     bool CanSend() const override;
     void Print() override;
+    void BeginAnew() override { isAnew_ = true; }
     TAttachmentKinds GetAllowedAttachmentKinds() const override { return {}; }
     bool CanChangeAddress(AddressID address) override;
     void AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow) override;
@@ -86,6 +87,6 @@ private:
     int catalogue_ = 0;                                 // whose examinations are offered; as in ComboLists
     QSet<int> readOnlyCatalogues_;
     QList<RadiologyItem> items_;                        // folders first, then by name
-    bool isReadOnly_ = false;
+    bool isReadOnly_ = false, isAnew_ = false;
     int fetched_ = 0;                                   // PatientValues
 };

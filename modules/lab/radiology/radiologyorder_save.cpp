@@ -65,8 +65,9 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
     cxSpinWeight = new MeasureBox("cxSpinWeight");
     CheckPregnant = MakeField<QCheckBox>("CheckPregnant", tr("Pregnant"));
     DateLastMenstruation = MakeField<TZVDropDownMonthCalendar>("DateLastMenstruation");
+    CheckPregnant->setChecked(!AskOfPatient(Party(), &IDocument::GetLatestPatientValue, EmptyDate, IDocument::pvPregnancy).IsEmpty());
     for (QWidget *const field : std::initializer_list<QWidget *>{CheckPregnant, DateLastMenstruation})
-        field->setEnabled(Party().GetPatient().sex == "F");
+        field->setEnabled(Party().GetPatient().sex != "M");
     EditKreaValue = MakeField<QLineEdit>("EditKreaValue", {}, Wide::Code);
     creatinineUnit_ = new QLabel(ourCreatinineUnit);
     creatinineUnit_->setTextFormat(Qt::PlainText);
@@ -217,7 +218,8 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
         diagnoses_->Append({each.Name(), each.Code()});
 
     const auto patient = order.PatientInfo();
-    CheckPregnant->setChecked(patient.HasChild("Pregnant") && patient.Pregnant());
+    if (!isAnew_)
+        CheckPregnant->setChecked(patient.HasChild("Pregnant") && patient.Pregnant());
     DateLastMenstruation->SetDate(ReadAttachmentDate(patient.LastMenstruation()));
     cxSpinLength->setValue(patient.HasChild("Length") ? patient.Length() : 0);
     cxSpinWeight->setValue(patient.HasChild("Weight") ? patient.Weight() : 0);
@@ -247,7 +249,8 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
     order.SetPreliminaryAnswer(CheckPreliminaryWanted->isChecked());
 
     const auto patient = order.PatientInfo();
-    patient.SetPregnant(CheckPregnant->isChecked());
+    if (CheckPregnant->isChecked())             // nobody has been asked for a "no"
+        patient.SetPregnant(true);
     if (!DateLastMenstruation->IsDateEmpty())
         patient.SetLastMenstruation(AttachmentDateText(DateOrEmpty(DateLastMenstruation)));
     if (cxSpinLength->value() > 0)

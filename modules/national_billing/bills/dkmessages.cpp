@@ -30,9 +30,15 @@ void WriteAgreement(const ZRKMessage::TXMLDkAgreementType &node, const DkBillDat
     node.SetOrganizationNo(agreement.organizationNumber);
 }
 
+// With a comma at every desk.
+QString InDanish(const QString &number)
+{
+    return StoredNumber(number).replace('.', ',');
+}
+
 QString SentAmount(Amount amount)
 {
-    return StoredNumber(FixedText(amount));
+    return InDanish(FixedText(amount));
 }
 
 void WriteArticle(const ZRKMessage::TXMLDkArticle &node, const DkPatientArticle &line)
@@ -43,7 +49,7 @@ void WriteArticle(const ZRKMessage::TXMLDkArticle &node, const DkPatientArticle 
     node.SetMainArticle(line.mainArticle);
     node.SetDateTime(ZonedXMLDateTime(line.dataDate));
     node.SetText(line.articleText);
-    node.Child("Quantity").SetNodeText(XMLText(line.quantity));     // in single precision 0,1 would be 0,100000001490116
+    node.Child("Quantity").SetNodeText(InDanish(XMLText(line.quantity)));     // in single precision 0,1 would be 0,100000001490116
     node.SetReimbursement(SentAmount(*line.reimbursement));
     node.SetFee(SentAmount(line.patientFee.value_or(Amount())));
     node.SetTaxPercentage(SentAmount(Amount(line.taxPercentage)));
@@ -70,7 +76,8 @@ void WriteBill(const ZRKMessage::TXMLDkBillType &node, const DkBill &bill, const
     node.SetStatisticValue(bill.statisticValue);
     const auto patient = node.BillPatient();
     const auto [firstName, surname] = SplitPatientName(bill.name, bill.nameMark);
-    patient.SetCodeNumber(bill.codeNumber);
+    if (bill.codeNumberType == "C")
+        patient.SetCodeNumber(bill.codeNumber);
     patient.SetSex(bill.sex.left(1));
     patient.SetBirthDate(DateTimeToXMLDate(bill.birthDate));
     patient.SetFirstName(firstName);

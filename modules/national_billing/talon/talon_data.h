@@ -14,7 +14,7 @@ struct ListedTalon : PatientOfRow {
     int version = 0;
     DateTime created, start, end;
     UserDataID createdBy, ownedBy;
-    QString diagnoseCode, comment, status;
+    QString diagnoseCode, comment, status, sex;
     PatientID patientID;
 
     bool IsOpen() const { return end.IsEmpty(); }
@@ -26,7 +26,7 @@ struct ListedTalon : PatientOfRow {
         return std::tuple{Field{"TalonID", &T::id}, Field{"Version", &T::version}, Field{"Created", &T::created}, Field{"StartDate", &T::start},
                           Field{"EndDate", &T::end}, Field{"CreatedBy", &T::createdBy}, Field{"OwnedBy", &T::ownedBy},
                           Field{"DiagnoseCode", &T::diagnoseCode}, Field{"Comment", &T::comment}, Field{"Status", &T::status},
-                          Field{"PatientID", &T::patientID}};
+                          Field{"PatientID", &T::patientID}, Field{"Sex", &T::sex}};
     }
 };
 

@@ -79,7 +79,8 @@ void FillAccountingDocuments(const TalonXML::TXMLAccounting_documents_list &list
             const qsizetype comma = name.indexOf(',');
             patient.Setpatient_name(name.mid(comma + 1));
             patient.Setpatient_surname(comma < 0 ? QString() : name.left(comma));
-            patient.Setpatient_person_code(row.Text("CodeNumber"));
+            if (row.Text("CodeNumberType") == "C")
+                patient.Setpatient_person_code(row.Text("CodeNumber"));
             patient.Setpatient_sex_code(row.Text("Sex") == "M" ? "1" : "2");
         });
         patient.Setpatient_atvk_code(talon.Text("TerritoryCode"));
@@ -122,15 +123,21 @@ QStringList TalonReport::CheckProviderCodes(const std::vector<ListedTalon> &talo
         return {};
     }
     CareProviderUserCodes.clear();
-    QStringList valid, without;
+    QStringList valid, without, sexless;
     for (const ListedTalon &talon : talons) {
         if (!CareProviderUserCodes.contains(talon.ownedBy))
             CareProviderUserCodes[talon.ownedBy] = codeIn(Ask(&IFrameSet::GetUserTermCodes, talon.ownedBy), "ReportUserCodeSys");
-        if (CareProviderUserCodes[talon.ownedBy].size() == TTalonReferral::codeLength)
+        if (talon.sex != "M" && talon.sex != "F")           // numbers of Latvia do not tell it, and the report would say "female"
+            sexless << talon.patientName;
+        else if (CareProviderUserCodes[talon.ownedBy].size() == TTalonReferral::codeLength)
             valid << talon.id;
         else if (const QString name = FrameData()->GetUser(talon.ownedBy).name; !without.contains(name))
             without << name;
     }
+    sexless.removeDuplicates();
+    if (!sexless.isEmpty())
+        MessageDlgDefault(tr("Neither male nor female is ticked for these patients, so their Talons are not sent:\r\n%1").arg(sexless.join("\r\n")),
+                          mtWarning, mbOK);
     if (!without.isEmpty())
         refuse(tr("These colleagues have no care provider usercode of %d digits, so their Talons are not sent:\r\n%s"), TTalonReferral::codeLength,
                without.join("\r\n"));

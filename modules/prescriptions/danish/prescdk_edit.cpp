@@ -34,7 +34,7 @@ bool TfrmPrescriptionDkEdit::MakePages()
                                   [this] { return Module().OfPatient(&IPrescDk::GetAttentions); },
                                   [this] {
                                       const TZVPatient &patient = GetParty()->GetPatient();
-                                      return patient.birthDate.IsEmpty() ? patient.sex == "F" : IsFertileAgeWoman(patient.sex, patient.birthDate);
+                                      return IsFertileAgeWoman(patient.sex, patient.birthDate);
                                   });
     services_ = {database, new TZVPrescriptionDkInteraction(database, [this] { return DrugList(); }), cautions};
     pnlContainer->addWidget(services_.interaction);
@@ -202,13 +202,14 @@ bool TfrmPrescriptionDkEdit::ChooseReceiver()
         request.names << line->DisplayName();
         request.hasDosdispense |= line->IsDosdispense();
     }
-    request.printReminder = [this] {
-        Recordset rows = PrescDkPrintRows();
-        for (const FormLine *const line : LinesOnForm())
-            line->AddPrintRow(rows);
-        rows.First();
-        return MayGiveOut() && PrintReminder(GetParty(), Prescriber().userDataID, "PrescriptionDk_Reminder", rows);
-    };
+    if (MaySendFor(Prescriber().userDataID))
+        request.printReminder = [this] {
+            Recordset rows = PrescDkPrintRows();
+            for (const FormLine *const line : LinesOnForm())
+                line->AddPrintRow(rows);
+            rows.First();
+            return MayGiveOut() && PrintReminder(GetParty(), Prescriber().userDataID, "PrescriptionDk_Reminder", rows);
+        };
     TZVPrescDkSend dialog(this, GetParty()->GetPatient().patientID, request);
     if (dialog.ShowModal() != mrOk)
         return false;

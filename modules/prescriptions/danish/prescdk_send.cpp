@@ -80,7 +80,8 @@ TZVPrescDkSend::TZVPrescDkSend(QWidget *owner, PatientID patient, const Request 
     SetFieldValue(EditComment, request.comment);
     cbxWantCopy->setVisible(request.hasDosdispense);
     cbxWantCopy->setChecked(request.hasDosdispense && request.delivery.doseSchemeCopy);
-    cbReminder->setChecked(TZVPrescriptionDkSettings::Load().msgReminder);
+    cbReminder->setEnabled(bool(request.printReminder));
+    cbReminder->setChecked(request.printReminder && TZVPrescriptionDkSettings::Load().msgReminder);
     FillPharmacies(cmbReciver);
     // A correction that went to another pharmacy than the form did would be dispensed twice.
     const AddressID former = request.delivery.receiver;

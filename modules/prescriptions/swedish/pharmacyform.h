@@ -33,9 +33,10 @@ protected:
             request.receiver = this->stored_.template Get<AddressID>("AddressID");
             request.fee = this->stored_.Int("Fee");
         }
-        request.printReminder = [this] {
-            return this->MayGiveOut() && PrintReminder(this->GetParty(), this->Prescriber().userDataID, reminder, this->PrintRows());
-        };
+        if (MaySendFor(request.prescriber))
+            request.printReminder = [this] {
+                return this->MayGiveOut() && PrintReminder(this->GetParty(), this->Prescriber().userDataID, reminder, this->PrintRows());
+            };
         const std::optional<SendChoice> choice = TZVPrescSvSend::Execute(this, *this->GetParty(), request);
         if (!choice)
             return false;

@@ -172,8 +172,13 @@ TZVInteractionList TfrmPrescriptionEdit::ReadTaken()
     QStringList nplIDs;
     for (; !taken.Eof(); taken.Next())
         nplIDs << taken.Text("NplID");
-    for (const sil::DistributedDrug &drug : nplIDs.isEmpty() ? QList<sil::DistributedDrug>() : services_.sil->getDistributedDrugsByNplIdList(nplIDs, false, -1))
+    for (const sil::DistributedDrug &drug : nplIDs.isEmpty() ? QList<sil::DistributedDrug>() : services_.sil->getDistributedDrugsByNplIdList(nplIDs, false, -1)) {
         drugs.Add(drug.drugId, drug.tradeName, taken.Locate("NplID", drug.nplId) ? taken.Text("AtcCode") : QString());
+        nplIDs.removeAll(drug.nplId);
+    }
+    for (taken.First(); !taken.Eof(); taken.Next())
+        if (nplIDs.contains(taken.Text("NplID")))
+            drugs.unknown << taken.Text("Name");
     return drugs;
 }
 

@@ -92,7 +92,8 @@ TZVPrescSvSend::TZVPrescSvSend(QWidget *owner, const TZVParty &party, const Send
     const auto stored = TZVPrescriptionSettings::Load();
     edFee->setValue(stored.prescriberFee);
     edFee->setEnabled(false);
-    cbReminder->setChecked(stored.msgReminder);
+    cbReminder->setEnabled(bool(request.printReminder));
+    cbReminder->setChecked(request.printReminder && stored.msgReminder);
     cbDeliveryLoc->setEnabled(!onlyOrdinary_);
     cbDeliveryLoc->setChecked(request.receiver && IsInPharmacyList(delegates_, request.receiver));
     FillReceivers();
@@ -166,7 +167,7 @@ bool TZVPrescSvSend::Accept()
         return ui::Refuse(edtDeliveryLoc, tr("Delivery location excedds 35 character."), mtWarning);
     if (EditComment->text().size() > maxLength)
         return ui::Refuse(EditComment, tr("Prescribers comment excedds 35 character."), mtWarning);
-    if (cbReminder->isChecked() && request_.printReminder && !request_.printReminder())
+    if (cbReminder->isChecked() && !request_.printReminder())
         return false;
     if (!edtDeliveryLoc->isEnabled())
         edtDeliveryLoc->clear();

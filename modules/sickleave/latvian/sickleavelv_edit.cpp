@@ -134,7 +134,7 @@ QWidget *TfrmSickLeaveLvEdit::MakeForm()
 void TfrmSickLeaveLvEdit::ConnectRules()
 {
     cxComboContinueLapa->addItems({"A", "B"});
-    cxMaskChildNumber->setValidator(new QRegularExpressionValidator(QRegularExpression(R"((0[1-9]|[12][0-9]|3[01])(0[1-9]|1[012])(\d\d)(-)?(\d\d\d\d\d))"), this));
+    cxMaskChildNumber->setValidator(new QRegularExpressionValidator(QRegularExpression(R"(((0[1-9]|[12]\d|3[01])(0[1-9]|1[012])\d\d|3[2-9]\d{4})-?\d{5})"), this));
     new TypedField(cxMaskChildNumber, [this] {
         const QLineEdit &number = *cxMaskChildNumber;
         const bool isHalfTyped = number.isEnabled() && number.isModified() && !number.text().isEmpty() && !number.hasAcceptableInput();

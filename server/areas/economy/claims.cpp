@@ -79,7 +79,7 @@ QString ClaimFields(bool diagnosis, const QString &cancelled)
     return QString("v.TrArticleClaimID, v.TrArticleID, a.EcArticleID, a.EcArticleCode, a.ArticleName, v.Version, v.ReimbursementLevel, v.Ackumulate, a.SubComp, "
                    "a.SubFee, a.SubUnits, CASE WHEN v.NetCompensation = 1 THEN a.SubComp ELSE a.SubComp - a.SubFee END AS ClaimedComp:money, v.NetCompensation, "
                    "a.OwnedBy, a.EcUnitID, a.EcUnitName, a.PatientID, p.PatientID AS ClaimedPatientID, p.Name AS PatientName, " PATIENT_NUMBER ", "
-                   "p.CodeNumber AS StoredNumber:text16, m.TrDate, m.Number, v.Created, a.ArticleDate, v.Preliminary, v.ConfirmedBy, "
+                   "CASE WHEN p.CodeNumberType = 'C' THEN p.CodeNumber END AS StoredNumber:text16, m.TrDate, m.Number, v.Created, a.ArticleDate, v.Preliminary, v.ConfirmedBy, "
                    "CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, %2")
         .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
 }

@@ -67,8 +67,8 @@ private slots:
                  "</Agreement><RequisitionNumber>&lt;7&gt;</RequisitionNumber><Invoice><InvoiceNo>2</InvoiceNo>",
                  "<OrgType>Region</OrgType><OrgNo>26010001</OrgNo>",
                  "<Referral><Date>2024-06-10</Date><Type>1</Type><AgreementNo>080123</AgreementNo></Referral>", "<SurName>Holm</SurName></BillPatient>",
-                 "<Quantity>1.5</Quantity><Reimbursement>180.00</Reimbursement><Fee>250.00</Fee><TaxPercentage>25.00</TaxPercentage>"
-                 "<FeeIncludingTax>125.00</FeeIncludingTax></DkArticle>"})
+                 "<Quantity>1,5</Quantity><Reimbursement>180,00</Reimbursement><Fee>250,00</Fee><TaxPercentage>25,00</TaxPercentage>"
+                 "<FeeIncludingTax>125,00</FeeIncludingTax></DkArticle>"})
             QVERIFY2(xml.contains(part), qPrintable(part + " in " + xml));
         QVERIFY(!xml.contains("6001"));         // without a reimbursement
         QVERIFY(xml.contains(QRegularExpression("<DateTime>2024-06-13T14:00:00\\.000(Z|[+-]\\d\\d:\\d\\d)<")));
@@ -84,6 +84,10 @@ private slots:
                 bills << article.ArticleNo();
         }
         QCOMPARE(bills, QStringList({"1 Holm 1", "2101", "3 Nilsson ", "2102"}));
+        const auto numbers = [&] { return BuildCollectiveBillMessage(data).count("<CodeNumber>"); };
+        QCOMPARE(numbers(), 2);
+        data.bills[0].codeNumberType = "B";
+        QCOMPARE(numbers(), 1);
     }
 
     void anInvoiceHasTheReferralAsItIsNow()

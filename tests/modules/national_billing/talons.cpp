@@ -477,6 +477,20 @@ private slots:
         QCOMPARE(answers.texts.mid(2), QStringList{left});
     }
 
+    void whoIsNeitherMaleNorFemaleIsNotReported()
+    {
+        TalonDesk desk;
+        desk.clinic.Run("UPDATE Patient SET Sex = NULL");
+        desk.clinic.Run("UPDATE Talon SET EndDate = StartDate");
+        desk.Show(0, 0);
+        auto *const list = desk.Open<TfrmTalonOverViewUser>(overview);
+        Trigger(*list, "btnMarkAll");
+        Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnSend"));
+        QCOMPARE(answers.texts.size(), 1);
+        QVERIFY2(answers.texts[0].startsWith("Neither male nor female is ticked"), qPrintable(answers.texts[0]));
+    }
+
     void whoHasNoCodeClearsNothing_data()
     {
         QTest::addColumn<QString>("login");

@@ -100,7 +100,7 @@ private slots:
         QTest::addColumn<QString>("here");              // nobody: it is not asked
         QTest::newRow("no number") << "Nilsson, Maria" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
         QTest::newRow("another number") << "Nilsson, Maria" << "19940107T108" << "" << "" << "Nilsson, Maria";
-        QTest::newRow("one more given name") << "NILSSON, MARIA ELSA" << "" << "1994-01-07" << "" << "Nilsson, Maria";
+        QTest::newRow("one more given name") << "NILSSON, MARIA ELSA" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
         QTest::newRow("one given name less") << "Holm, Per" << "" << "1961-04-17" << "M" << "Holm, Per Erik";
         QTest::newRow("surname last") << "Maria Nilsson" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
         QTest::newRow("a twin") << "Nilsson, Eva" << "" << "1994-01-07" << "F" << "";
@@ -110,7 +110,6 @@ private slots:
         QTest::newRow("a number that others had") << "Lind, Eva" << "20000101T128" << "" << "" << "Alm, Rita";
         QTest::newRow("accents and order") << "Mária, Nilsson" << "" << "1994-01-07" << "F" << "Nilsson, Maria";
         QTest::newRow("another day") << "Nilsson, Maria" << "" << "1994-01-08" << "F" << "";
-        QTest::newRow("no day") << "Nilsson, Maria" << "R000901" << "" << "F" << "";
     }
     void whoIsHereIsNotRegisteredAgainUnasked()
     {
@@ -140,6 +139,22 @@ private slots:
         QVERIFY(!dialog.isVisible());
         const Recordset stored = LoadPatientRecord(dialog.GetPatientID());
         QCOMPARE(stored.Text("Name") + stored.Text("Comment"), name + "Kom i går");
+    }
+
+    void whatTheNumberDoesNotTellIsAskedFor()
+    {
+        CaseBooks desk;
+        desk.Show(0, 0);
+        const auto data = NewPatientAttributes();
+        data.Patient().SetName("Nilsson, Maria");
+        data.Patient().SetCodeNumber("R000901");
+        TfrmPatSetContainer_EditModal dialog(data, {});
+        dialog.show();
+        QVERIFY(Trigger(dialog, "chkFemale"));
+        Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(dialog, "btnOk") && dialog.isVisible());
+        QVERIFY(Trigger(dialog, "btnOk") && !dialog.isVisible());
+        QCOMPARE(answers.texts, QStringList(2, "Birth date or sex is missing. Save anyway?"));
     }
 
     void refusesWhatCannotBeSavedAndKeepsTheInput_data()
@@ -192,7 +207,7 @@ private slots:
         });
         TfrmPatSetContainer_EditModal dialog(NewPatientAttributes(), {});
         dialog.show();
-        QVERIFY(Type(dialog, "edtPatLastName", "Lind") && Type(dialog, "edtBirthDate", "2010-05-12")
+        QVERIFY(Type(dialog, "edtPatLastName", "Lind") && Type(dialog, "edtBirthDate", "2010-05-12") && Trigger(dialog, "chkMale")
                 && Type(On<TAttrib_Patient>(dialog), "edtAddress1", "Vägen 1"));
         desk.clinic.Run("ALTER TABLE PatientAddress RENAME TO Away");
         QStringList errors;

@@ -556,6 +556,7 @@ private slots:
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
         QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));       // Anna's settings count
         QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && LastMessage(desk.clinic).isEmpty());
+        QVERIFY(!MaySendFor(UserDataID(100012)) && MaySendFor(UserDataID(100015)));        // no reminder says that Anna has prescribed it
         QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1104").toString(), "Prescription form");
         // Who has corrected it hears who is to send it.
         desk.clinic.Run("UPDATE DataRowVersion SET Version = 2 WHERE DataRowID = 1104");
@@ -575,6 +576,9 @@ private slots:
         QVERIFY(CheckDispenseWithinYear(3, 6, perMonth, first) && !CheckDispenseWithinYear(3, 7, perMonth, first));
         QVERIFY(CheckDispenseWithinYear(14, 4, perWeek, first) && !CheckDispenseWithinYear(15, 4, perWeek, first)
                 && CheckDispenseWithinYear(99, 1, perMonth, first));
+        const DateTime grown = Today().AddDays(-30 * 365), old = Today().AddDays(-60 * 365);
+        QVERIFY(IsFertileAgeWoman("F", grown) && IsFertileAgeWoman("", grown) && IsFertileAgeWoman("", EmptyDate));
+        QVERIFY(!IsFertileAgeWoman("M", grown) && !IsFertileAgeWoman("M", EmptyDate) && !IsFertileAgeWoman("", old));
         QVERIFY(SameAtcPrefix("J01", "J01CE02") && SameAtcPrefix("J01CE02", "J01 ") && !SameAtcPrefix(" ", " ") && !SameAtcPrefix("J01CE02", "J01CE01"));
     }
 };

@@ -228,6 +228,16 @@ private slots:
         QCOMPARE(desk.Count("PrescSV"), 3);
     }
 
+    void aDrugThatWasTypedByHandIsNamedAsNotCompared()
+    {
+        Prescriber desk;
+        desk.clinic.Run("UPDATE PrescSV SET NplID = NULL, DrugID = NULL WHERE Name = 'Warprov'");
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "dol"));
+        QCOMPARE(Mark(form, "sbInter"), "");
+        QCOMPARE(form.findChild<QLabel *>("lblUnknown")->text(), "Warprov");
+    }
+
     void interactionsFollowTheForm()
     {
         Prescriber desk;
