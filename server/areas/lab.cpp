@@ -4,6 +4,7 @@
 #include "server/areas/warnings.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
+#include "server/people.h"
 
 namespace {
 enum { auLaboratory = 0 };
@@ -84,7 +85,7 @@ constexpr RecordClass labOrder{.number = rcLabOrder, .table = "LabOrder", .colum
                                .indexes = {"ToBeWatched WHERE ToBeWatched = 1"}, .maySave = CheckOrder,
                                .importing = [](Recordset &row) { row.Set("ToBeWatched", false); }};       // the clinic that has sent the copy gets the answer
 constexpr RecordClass labResult{.number = rcLabResult, .table = "LabResult", .columns = resultColumns, .children = belowResult,
-                                .indexes = {"OrderDataRowID"}, .maySave = CheckResult};
+                                .indexes = {"OrderDataRowID"}, .maySave = CheckResult, .ofPerson = true};
 
 constexpr TableColumn catalogID = Ref(Int("CatID"), "LabCatalog"), analysisName = Text("Analysis", 50);
 constexpr Table tables[] = {
@@ -132,7 +133,8 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
     return " FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion JOIN LabResult c ON "
            "c.DataRowID = v.DataRowID AND c.Version = v.Version JOIN LabResultAnalysis t ON "
            "t.DataRowID = v.DataRowID AND t.Version = v.Version JOIN LabResultSample s ON s.DataRowID = t.DataRowID AND s.Version = t.Version "
-           "AND s.GroupID = t.GroupID WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
+           "AND s.GroupID = t.GroupID WHERE r.PatientID IN " + fields::allRegistrations + " AND r.RecordClass = ? AND r.Deleted = 0 AND "
+           + DataRows(call).Visible(caseBook, values);
 }
 
 const QString labDate = "COALESCE(s.SampleTime, v.DataDate)", hasTime = "CASE WHEN SUBSTR(s.SampleTime, 12, 5) <> '00:00' THEN 1 ELSE 0 END";
@@ -358,13 +360,14 @@ public:
     Recordset GetRecentLabEvents(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
         Call call(store, ticket, miLab);
-        SqlValues values{patient, labOrder.number, labResult.number};
+        SqlValues values{patient, labOrder.number, patient, labResult.number};
         QString select = "SELECT v.DataDate, COALESCE(o.Priority, x.Priority) AS Priority:text1, CASE WHEN x.DataRowID IS NULL THEN 0 ELSE 1 END AS IsResult:int, "
                          "COALESCE(ol.Name, xl.Name) AS AddressName:text100, COALESCE(ol.Address1, xl.Address1) AS Address1:text50 "
                          "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion";
         for (const char *table : {"LabOrder o", "LabOrderAddress ol", "LabResult x", "LabResultAddress xl"})
             select += QString(" LEFT JOIN %1 ON %2.DataRowID = v.DataRowID AND %2.Version = v.Version").arg(table, QString(table).section(' ', 1));
-        select += " WHERE r.PatientID = ? AND r.RecordClass IN (?, ?) AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
+        select += " WHERE (r.PatientID = ? AND r.RecordClass = ? OR r.PatientID IN " + fields::allRegistrations
+                  + " AND r.RecordClass = ?) AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
         return store.Read(select + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC LIMIT ?", values << Most(limit));
     }
     Recordset GetRecentLabResults(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override

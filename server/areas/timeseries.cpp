@@ -57,7 +57,8 @@ struct Period {
         SqlValues values{patient, type, from.Value() > 0 ? from.Day() : DateTime(1), to.Day().AddDays(1)};
         const QString select = "SELECT " + fields + ", r.DataRowID, r.JournalTypeID, r.Private, " + date + " AS ItemDate:time FROM DataRow r "
                                "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion " + joins
-                               + "WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + date + " >= ? AND " + date + " < ? AND "
+                               + "WHERE r.PatientID " + (type == rcLabResult ? "IN " + fields::allRegistrations : QString("= ?"))
+                               + " AND r.RecordClass = ? AND r.Deleted = 0 AND " + date + " >= ? AND " + date + " < ? AND "
                                + DataRows(call).Visible(caseBook, values) + " AND " + where + " AND ? = 1";
         return call.store.Read(select, values + more + SqlValues{call.MayUse(type / 10)});
     }

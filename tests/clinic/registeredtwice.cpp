@@ -1,5 +1,6 @@
 #include "allmodules.h"
 #include "controls/richtext/richview.h"
+#include "core/facade/document.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/journalexport.h"
 #include "core/facade/lab.h"
@@ -106,8 +107,10 @@ private slots:
         LabRows result = Ask(&ILab::GetLabResult);
         AddRow(result[0], {{"PatientID", man.value}, {"JournalTypeID", 7}, {"UnitID", 3}, {"DataDate", QVariant::fromValue(Now())}});
         AddRow(result[1], {{"Specimen", "Blod"}});
-        AddRow(result[2], {{"GroupID", 1}, {"Analysis", "B-Hb"}, {"Result", "130"}});
+        AddRow(result[2], {{"GroupID", 1}, {"Analysis", "P-Kreatinin"}, {"Result", "450"}});
         Ask(&ILab::SaveLabResult, result);
+        const auto creatinine = [] { return Ask(&IDocument::GetLatestPatientValue, karl, CaseBookID(7), Today(), IDocument::pvCreatinine).Text("Value"); };
+        clinic.Add(rcCaseBookMemo, {{"Title", "Akut"}}, man.value);
         const int fee = siv.Line(man, 300), visit = std::get<0>(karin.Claim(man, 0, 800));
         karin.Open();
         karin.Pay({visit}, man);
@@ -119,6 +122,7 @@ private slots:
         QVERIFY(IsStillMarked());
         QVERIFY2(Attentions().contains("Penicillin"), qPrintable(Attentions().join('|')));
         QVERIFY(IsMarked());
+        QCOMPARE(creatinine(), "450");
         QCOMPARE(ToldBy(), "preview, reading view, paper, copy");
         QVERIFY(Texts(static_cast<ListFrame &>(Open("miPrescription;mcOverView;-1:")).TreeList, 1).contains("Warprov "));
         TZVFrame &cash = Open(EconomyCommand("CashRegister", {{"EcModuleID", "1"}, {"EcCashRegID", "1"}, {"EcPatientID", QString::number(karl.value)}}));

@@ -35,7 +35,7 @@ TViewResult::TViewResult(TZVParty *party, DataRowID id, int version) : PreView(n
 void TViewResult::Show(DataRowID id, int version)
 {
     const RecordRows rows = FromLabRows(Ask(&ILab::GetLabResultVersion, id, version));
-    CheckPatientOfRow(*party_, rows);
+    CheckPatientOfRow(*party_, rows, RowOwner::Person);
     if (head_.IsOpen() && head_.Int("Version") != rows.Int("Version"))
         folded_.clear();                // another version can have other attachments
     head_ = rows;
