@@ -293,15 +293,14 @@ private slots:
         QCOMPARE(Cells(ec.GetTrClaimBasisClaims(karin.ticket, 10001), "TrArticleClaimID Cancelled"), "1;1");
     }
 
-    // The visit took place. Earlier versions gave back no more than that, either, and nobody was asked.
-    void aSentClaimStaysWhenOnlyItsFeeWasGivenBack()
+    void aSentClaimIsTakenBackWithItsFee()
     {
         SampleClinic clinic;
         Cashier karin(clinic, "karin", 3);
         karin.Open();
         karin.ClaimBasis();
         karin.ec->SaveRefund(karin.ticket, karin.Head({}, 1), karin.Links({karin.Line(maria, 0)}), 6, TermID(24001), {});
-        QCOMPARE(karin.ClaimBasis(), 0);
+        QCOMPARE(karin.ClaimBasis(), 10001);
     }
 
     void aCancellationWithdrawsTheClaimsOfEveryAgreement()

@@ -652,7 +652,7 @@ bool TfrmeconomyOverView::LoadClaimFromCommand(const TZVParamList &params)
     const double day = params.GetValue("VisitDate").replace(',', '.').toDouble();
     session_.visitDate = day > 0 ? DateTime(day).Day() : EmptyDate;
     ShowVisitDate();
-    if (units_->KeepAgreement(claim_.ecContractID, original.ecUnitID, UserOf(original.ownedBy.value)))
+    if (units_->KeepAgreement(claim_.ecContractID, Number(params, "ReimbursementLevel"), original.ecUnitID, UserOf(original.ownedBy.value)))
         return true;
     MessageDlgCaption(tr("Edit of claim"), tr("There are no active specialties connected to current agreement"), mtError, mbOK, {}, mbOK);
     return false;

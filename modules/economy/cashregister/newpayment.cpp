@@ -340,7 +340,7 @@ void TfrmeconomyOverView::SetClaimData(TTrArticle &line, const EcArticle &articl
     if (agreement.IsEmpty())
         return;
     line.ecContractID = ecContractID;
-    line.reimbursementLevel = agreement.Int("CurrentReimbLevel");
+    line.reimbursementLevel = session_.claimEditMode ? units_->CurrentEcUnit().currentReimbLevel : agreement.Int("CurrentReimbLevel");
     if (!isCalculatedFee)
         line.agreementLevel = std::make_shared<int>(line.reimbursementLevel);
     line.preliminary = articles_->IsPreliminaryClaim();

@@ -121,7 +121,7 @@ void EcUnitChooser::ShowUnits(const QList<TEcUnitComboListObejct> &units, int ec
     cxComboBoxEcUnit->setCurrentIndex(std::max(0, cxComboBoxEcUnit->findData(ecUnitID)));
 }
 
-bool EcUnitChooser::KeepAgreement(int ecContractID, int ecUnitID, UserID careProvider)
+bool EcUnitChooser::KeepAgreement(int ecContractID, int level, int ecUnitID, UserID careProvider)
 {
     if (!Load())
         return false;
@@ -130,9 +130,10 @@ bool EcUnitChooser::KeepAgreement(int ecContractID, int ecUnitID, UserID carePro
         const Recordset agreement = Agreement(ecContractID);
         own->text = EcUnitName(ecUnitID).trimmed() + " - " + agreement.Text("Name").trimmed();
         own->ecContractID = agreement.Int("EcContractID");
-        own->currentReimbLevel = agreement.Int("CurrentReimbLevel");
     }
     all_.removeIf([&](const TEcUnitComboListObejct &unit) { return unit.ecContractID != ecContractID; });
+    for (TEcUnitComboListObejct &unit : all_)
+        unit.currentReimbLevel = level;
     ShowUnits(all_, ecUnitID);
     if (!all_.isEmpty())
         ApplyEcUnit(careProvider);

@@ -29,7 +29,7 @@ public:
     // Reads price levels, agreements and units, and chooses the first unit without applying it. False after a message.
     bool Load();
     // For a claim: only the units of its agreement, with its own unit and care provider applied. False when there is none.
-    bool KeepAgreement(int ecContractID, int ecUnitID, UserID careProvider);
+    bool KeepAgreement(int ecContractID, int level, int ecUnitID, UserID careProvider);
     void ApplyLayout();                                 // which choosers are shown, and what the unit is called
     bool TakeStartFocus();                              // false: the register begins in its article list
 

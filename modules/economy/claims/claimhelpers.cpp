@@ -156,7 +156,8 @@ QString EditClaimCommand(const EcClaim &claim, int ecModuleID)
     QList<std::pair<QString, QString>> parameters{
         {"EcModuleID", whole(ecModuleID)}, {"EcModuleName", Ask(&IEcClient::GetEcModule, ecModuleID).Text("Name")},
         {"EcUnitID", whole(claim.ecUnitID)}, {"EcContractID", head.Text("EcContractID")}, {"TrArticleClaimID", whole(claim.id)},
-        {"Version", whole(claim.version)}, {"OwnedByID", whole(claim.ownedBy.value)}, {"EcArticleID", whole(claim.ecArticleID)},
+        {"Version", whole(claim.version)}, {"ReimbursementLevel", whole(claim.level)},
+        {"OwnedByID", whole(claim.ownedBy.value)}, {"EcArticleID", whole(claim.ecArticleID)},
         {"EcArticleName", claim.articleName}, {"EcArticleCode", claim.articleCode}, {"VisitDate", whole(int(claim.visitDate.Value()))},
         {"Fee", money(claim.fee)}, {"ClaimedComp", money(claim.claimed)}};
     if (claim.patientID)

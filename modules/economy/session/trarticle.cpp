@@ -272,8 +272,7 @@ void TTrArticle::SaveClaimVersion(bool print, PatientID patient)
         guarded(nullptr, [this] { PrintSingleArticle(); });     // the line is stored, whatever the printer does
 }
 
-// Of a visit that took place only the fee is paid back, and its claim stays. Of any other nothing remains, as when it is cancelled.
-IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID address, bool tookPlace) const
+IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID address) const
 {
     IEcClient::LineToPay reversal{.line = Ask(&IEcClient::NewTrArticle)};
     auto &[article, codes, items, itemCodes, functions] = reversal.line;
@@ -284,10 +283,8 @@ IEcClient::LineToPay TTrArticle::Reversal(int id, PatientID patient, AddressID a
     for (paid.First(); !paid.Eof(); paid.Next()) {
         items.Append();
         CopyFieldValues(items, paid, {"EcItemID", "Name", "SortOrder", "ParentEcItemID"});
-        for (const char *const sum : {"SubFee", "SubTax"})
+        for (const char *const sum : {"SubFee", "SubTax", "SubComp", "Units"})
             items.Set(sum, 0 - paid.Double(sum));
-        for (const char *const sum : {"SubComp", "Units"})
-            items.Set(sum, tookPlace ? 0 : 0 - paid.Double(sum));
         items.Post();
     }
     return reversal;

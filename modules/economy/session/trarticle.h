@@ -52,7 +52,7 @@ public:
     // What is still to be stored of it. Its id is known from then on.
     IEcClient::LineToPay Unsaved(PatientID patient, AddressID address);
     void MarkStored(PatientID patient, AddressID address);
-    IEcClient::LineToPay Reversal(int trArticleID, PatientID patient, AddressID address, bool tookPlace) const;
+    IEcClient::LineToPay Reversal(int trArticleID, PatientID patient, AddressID address) const;
     void PrintSingleArticle() const;
 
     // The fields that all receipts print of a line.

@@ -23,20 +23,19 @@ std::optional<Reason> AskReason(const Recordset &types, const QString &prompt, c
     return Reason{dialog.Current().Int("TermID"), dialog.Current().Text("TermName"), dialog.Comment(), !dialog.NoPrintOut};
 }
 
-// Only the cashier knows: who missed his visit gets his fee back, and so does who shows his free pass a day later.
-bool AskWhetherItTookPlace(const TTrMain &payment)
+// Who is asked for the rest of these visits
+QString Funders(const TTrMain &payment)
 {
     QStringList funders;
+    if (!payment.subComp && !payment.subUnits)
+        return {};
     for (const TTrArticle &line : payment.articles->articles)
         if (line.trArticleClaimID) {
             const int agreement = Ask(&IEcClient::GetTrArticleClaimHead, line.trArticleClaimID).Int("EcContractID");
             funders << Ask(&IEcClient::GetEcContract, agreement).Text("Name");
         }
     funders.removeDuplicates();
-    if (funders.isEmpty() || (!payment.subComp && !payment.subUnits))
-        return false;
-    const QString question = QObject::tr("Did the visit take place? Yes: it is still claimed from %1.").arg(funders.join(", "));
-    return MessageDlgCaption(QObject::tr("Refund"), question, mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+    return funders.join(", ");
 }
 }
 
@@ -53,7 +52,6 @@ TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int 
 
 bool TTrRefund::Save()
 {
-    const bool tookPlace = AskWhetherItTookPlace(*payment_);
     const auto reason = AskReason(Ask(&IEcClient::GetRefundTypes), QObject::tr("Select refund type"), QObject::tr("Refund"),
                                   QObject::tr("No refund types were found. Refund can not be executed."));
     if (!reason)
@@ -61,7 +59,7 @@ bool TTrRefund::Save()
     refundTypeID = reason->typeID;
     refundTypeName = reason->typeName;
     comment = reason->comment;
-    if (!TellIfOvertaken(QObject::tr("Refund"), [&] { Store(tookPlace); }))
+    if (!TellIfOvertaken(QObject::tr("Refund"), [&] { Store(); }))
         return false;
     bool isRead = false;
     guarded(nullptr, [&] {
@@ -69,10 +67,13 @@ bool TTrRefund::Save()
         isRead = true;
     });
     AfterStoring(reason->print && isRead);
+    if (const QString funders = Funders(*payment_); !funders.isEmpty())
+        MessageDlgCaption(QObject::tr("Refund"), QObject::tr("The visit is no longer claimed from %1. If it took place, register it anew on its day, "
+                                                             "with the free pass if there is one.").arg(funders), mtInformation, mbOK, {}, mbOK);
     return true;
 }
 
-void TTrRefund::Store(bool tookPlace)
+void TTrRefund::Store()
 {
     const WaitCursor wait;
     auto [head, links, relative, codes] = Ask(&IEcClient::GetNewTransaction);
@@ -80,7 +81,7 @@ void TTrRefund::Store(bool tookPlace)
     for (const TTrArticle &line : payment_->articles->articles) {
         reversals_ << Ask(&IEcClient::ReserveTrArticle);
         const PatientID patient = patientID ? patientID : line.patientID;       // a company pays for several
-        unsaved << line.Reversal(reversals_.last(), patient, addressID, tookPlace);
+        unsaved << line.Reversal(reversals_.last(), patient, addressID);
         links.Append();
         links.Set("TrArticleID", reversals_.last());
         links.Post();

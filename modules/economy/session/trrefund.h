@@ -16,7 +16,7 @@ public:
     void Print() override;
 
 private:
-    void Store(bool tookPlace);
+    void Store();
     void ReadReversals();                                // for the printout
     const TTrMain *payment_ = nullptr;
     QList<int> reversals_;

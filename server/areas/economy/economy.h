@@ -92,8 +92,7 @@ void SaveFreePasses(Call &call, const Recordset &passes);
 // claims.cpp. Tables in the conditions: v (version), c (claim), a (line), m (payment), x (refund or cancellation of the payment).
 inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArticleID, v.ReimbursementLevel, v.Preliminary, v.Ackumulate, "
                                          "v.NetCompensation, v.ConfirmedBy, v.Confirmed";
-// The reimbursement was taken back with the fee: the visit did not take place. (Where there was none, the fee alone tells nothing.)
-#define WITHDRAWN "(x.TrMainID IS NOT NULL AND (x.SubComp <> 0 OR x.SubUnits <> 0 OR (m.SubComp = 0 AND m.SubUnits = 0)))"
+#define WITHDRAWN "x.TrMainID IS NOT NULL"
 #define OWED "(v.Version = c.LastVersion AND NOT " WITHDRAWN ")"
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND " OWED;
 void NeedAgreement(Call &call, int contract);           // the caller works at a register of the contract's module

@@ -211,8 +211,7 @@ int SaveRefund(Call &call, const Recordset &head, const Recordset &lines, int pa
     Store &store = call.store;
     const int id = SaveHead(call, head, Original(store, payment).columns + SqlColumns{{"RefundTypeID", type}});
     Link(store, id, lines);
-    if (store.Value("SELECT 1 FROM TrMain m JOIN TrMain x ON x.OrgTrMainID = m.TrMainID WHERE m.TrMainID = ? AND " WITHDRAWN, {payment}).isValid())
-        WithdrawClaims(call, LinesOf(store, payment));
+    WithdrawClaims(call, LinesOf(store, payment));
     return id;
 }
 

@@ -301,7 +301,7 @@ private:
         if (const Visit *const visit = AnyVisit(&Visit::isPaid); visit && today_.contains(visit->cashReg)) {
             cashiers_.at(visit->cashReg).Cancel(visit->payment);
             ++today_[visit->cashReg].cancellations;
-            GiveBack(visit->payment, visit->cashReg, false);
+            GiveBack(visit->payment, visit->cashReg);
         }
     }
     void Refund()
@@ -312,26 +312,23 @@ private:
         const int cashReg = AnyOpenRegister();
         TThisEcSession session;
         SelectCashRegister(session, cashReg);
-        const bool tookPlace = Any(2);
-        const Answers asked{tookPlace ? mrYes : mrNo};
+        const Answers asked{mrOk};
         Expect({[&](QWidget &dialog) {
             Trigger(dialog, "ButtonNoPrintOut");
             ListOf(&dialog)->SelectFirstRow();
             Trigger(dialog, "ButtonNoPrintOut");
         }});
-        if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr)
-            || asked.texts.first() != "Did the visit take place? Yes: it is still claimed from Region Norr."
-            || asked.texts.mid(1) != QStringList{"Select refund type"})
+        if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr) || asked.texts.value(0) != "Select refund type")
             QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
-        today_[cashReg].refunded += GiveBack(visit->payment, cashReg, tookPlace);
+        today_[cashReg].refunded += GiveBack(visit->payment, cashReg);
     }
-    Amount GiveBack(int payment, int cashReg, bool tookPlace)
+    Amount GiveBack(int payment, int cashReg)
     {
         Amount fees;
         for (Visit &visit : visits_)
             if (visit.payment == payment) {
                 visit.isPaid = false;
-                visit.isClaimed = tookPlace;
+                visit.isClaimed = false;
                 fees += visit.fee;
             }
         today_[cashReg].cash -= fees;
