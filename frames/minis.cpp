@@ -151,16 +151,24 @@ void GridMini::CoverHalfTexts()
         if (end <= bottom - lineHeight)
             seen = end - top;
     const int width = this->width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    QString words;
+    QStringList covered;                        // the next words, and the kinds of which nothing is seen
+    int next = (top + seen) / lineHeight;
     if (seen <= 0) {                            // longer than the panel: "more..." alone would warn nobody
         seen = std::max(0, height() / lineHeight - 1) * lineHeight;
-        const int line = (top + seen) / lineHeight, end = *std::ranges::upper_bound(ends_, line * lineHeight) / lineHeight;
-        const QFontMetrics metrics = more_->fontMetrics();
-        words = metrics.elidedText(lines_.mid(line, end - line).join(' ').simplified(), Qt::ElideRight,
-                                   width - 2 * TZVMiniStringGrid::pad - metrics.horizontalAdvance(tr("more...")));
-        words = QString("<font color='%1'>%2</font> ").arg(Look().text.name(), words.toHtmlEscaped());
+        const int line = (top + seen) / lineHeight;
+        next = *std::ranges::upper_bound(ends_, line * lineHeight) / lineHeight;
+        covered << lines_.mid(line, next - line).join(' ').simplified();
     }
-    more_->setText(words + tr("more..."));
+    int line = 0;
+    for (const MiniGroup &group : read_) {
+        if (line >= next && !group.caption.isEmpty())
+            covered << group.caption;
+        line += int(group.rows.size()) + !group.caption.isEmpty();
+    }
+    const QFontMetrics metrics = more_->fontMetrics();
+    const QString words = metrics.elidedText(covered.join(", "), Qt::ElideRight,
+                                             width - 2 * TZVMiniStringGrid::pad - metrics.horizontalAdvance(tr("more...")));
+    more_->setText((words.isEmpty() ? words : QString("<font color='%1'>%2</font> ").arg(Look().text.name(), words.toHtmlEscaped())) + tr("more..."));
     more_->setGeometry(0, seen, width, height() - seen);
 }
 

@@ -79,7 +79,7 @@ private:
     int HeightFor(const TZVTreeListRow &row, int column) const
     {
         const TZVCustomcxTreeList &grid = *list_->SubTreeList;
-        if (row.GetRowKind() == rkGroup || list_->columns_[column]->autoWidth_)
+        if (row.GetRowKind() == rkGroup || list_->columns_[column]->singleLine_)
             return 0;
         const int before = column == grid.treePosition() ? (row.GetLevel() + 2) * grid.indentation() + 8 : 0;       // a tick as well
         const QFontMetrics metrics(row.font_ ? Apply(*row.font_, grid.font()) : grid.font());

@@ -21,6 +21,7 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
     AddTool("btnDiscont", tr("Discontinue..."), "discontinue", [this] { DiscontinueDrug(); }, ttDiscontinue, "btnSign");
     AddTool("btnGraph", tr("Graph"), "chart", [this] { Module().OpenGraph(); }, ttNone, "btnSign");
     OfferPrintouts(allList, currentList);
+    TreeList->SubTreeList->setUniformRowHeights(false);
 }
 
 Column<MedicationOverview::Row> MedicationOverview::ExternalColumn() const

@@ -35,7 +35,7 @@ private:
     void LinesChanged() override;
     bool MayBeSaved(TZVAid &line) override;
     bool CanPrescribe() const override;
-    void FocusPage(QWidget *search) override { search->setFocus(); }
+    void FocusPage(QWidget *search) override { search->setFocus(Qt::TabFocusReason); }
     void BeginLine(int index) override;
 
     bool AskForOutput();

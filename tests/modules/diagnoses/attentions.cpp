@@ -89,6 +89,20 @@ private slots:
         }
     }
 
+    void aKindOutOfSightIsNamed()
+    {
+        CaseBooks desk;
+        desk.Show(513);
+        for (const char *const category : {"A", "A", "A", "A", "B"})
+            desk.clinic.Add(90, {{"Category", category}, {"Text", "Smitta"}}, 513);
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miAttention)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miAttention;mcMini;"))));
+        mini->resize(300, 72);
+        static_cast<TZVMiniFrame &>(*mini).LoadData();
+        QVERIFY(std::ranges::any_of(mini->findChildren<QLabel *>(), [](const QLabel *label) {
+            return label->text().contains("Contagious blood<") && label->text().endsWith("more...");
+        }));
+    }
+
     void theStoredTypeStaysAChoice()
     {
         CaseBooks desk;
