@@ -54,7 +54,7 @@ public:
     virtual QByteArray SaveToStreamWithData(QString &data) { return SaveToStream(); }
     virtual void LoadFromStream(const QByteArray &content) {}
     virtual void LoadFromStreamWithData(const QByteArray &content, const QString &data) { LoadFromStream(content); }
-    virtual void BeginAnew() {}         // before a copy is loaded: what was measured or dated on the former day does not come along
+    virtual void BeginAnew() {}         // it becomes a copy: what was measured or dated on the former day does not come along
     // An override that refuses gives a message, or shows one itself and clears "show".
     virtual bool CanSave(QString &message, bool &show) { return message.clear(), show = true; }
 

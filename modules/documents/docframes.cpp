@@ -1,4 +1,5 @@
 #include "modules/documents/docframes.h"
+#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/ansi.h"
@@ -342,6 +343,12 @@ void TFormInput::UpdateContent()
     }
     form_->RefreshDataFields();
     DoModifiedChange();
+}
+
+void TFormInput::BeginAnew()
+{
+    for (auto *const date : form_->findChildren<TZVDropDownMonthCalendar *>())
+        date->SetDate(EmptyDate);
 }
 
 void TFormInput::SetPrinting(bool on)

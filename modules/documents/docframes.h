@@ -122,6 +122,7 @@ public:
     QString GetExtension() const override { return "raf"; }
     bool IsModified() override { return DoModifiedChange(), true; }
     void UpdateContent() override;
+    void BeginAnew() override;
     QByteArray SaveToStreamWithData(QString &values) override;      // the pages for the screen and those for paper
     bool HasOwnPrint() const override { return true; }
     void Print() override;

@@ -203,13 +203,13 @@ TZVDocImage *TfrmDocumentEdit::AddImage(TZVImageMode mode, const QString &name, 
     return image;
 }
 
-bool TfrmDocumentEdit::AddForm(int form, const QString &name, const QString &values, int id)
+TDocFrame *TfrmDocumentEdit::AddForm(int form, const QString &name, const QString &values, int id)
 {
     auto frame = std::make_unique<TFormInput>(this, GetParty());
     frame->DocumentInfo = info_;
     if (!frame->LoadForm(form, values)) {
         MessageDlgDefault(tr("Error when creating form"), mtError, mbOK);
-        return false;
+        return nullptr;
     }
     attachmentCount_ += !id;
     const QString shown = id ? name : frame->FormName;

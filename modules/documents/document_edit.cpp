@@ -110,7 +110,8 @@ void TfrmDocumentEdit::InitFrame()
         LoadDocument();
         ApplySendRule();
         const auto wanted = std::ranges::find(nodes_, number("AId"), &Node::id);
-        FocusNode(wanted == nodes_.end() ? 0 : int(wanted - nodes_.begin()));
+        // What a copy says is to be seen before it is signed.
+        FocusNode(IsCopy() ? nodes_.size() > 1 : wanted == nodes_.end() ? 0 : int(wanted - nodes_.begin()));
         outputs_->ShowStored(tr("This document has been sent"));
         if (IsCopy())
             ContentChanged();
@@ -189,16 +190,22 @@ void TfrmDocumentEdit::LoadDocument()
     header.Watch->LoadWatch(*GetParty(), isCopy ? DataRowID(-1) : dataRowID, isCopy ? GetParty()->GetCaseBookID() : document.caseBookID);
     header.Show(document);
     docType_ = document.docType;
-    if (const Recordset docType = Ask(&IDocument::GetDocTemplate, docType_); !docType.IsEmpty())
+    if (const Recordset docType = Ask(&IDocument::GetDocTemplate, docType_); !docType.IsEmpty()) {
         header.AddressRequired = docType.Bool("TBAddressed");
+        if (isCopy)
+            ProposeTracking(docType);
+    }
     if (const int heading = document.heading.value; header.cbDocHeadID->findData(heading) < 0 && allHeadings_.contains(heading))
         header.cbDocHeadID->insertItem(0, allHeadings_[heading], heading);
     header.cbDocHeadID->setCurrentIndex(std::max(0, header.cbDocHeadID->findData(document.heading.value)));
     for (QCheckBox *const box : {header.cbxIn, header.cbxOut})
         box->setEnabled(rows.document.IsNull("MsgCreatedDate"));        // it came as a message
 
-    if (rows.address.Int("AddressID") > 0) {
-        address_ = rows.address.Get<AddressID>("AddressID");
+    const auto address = rows.address.Get<AddressID>("AddressID");
+    if (isCopy && address.value > 0 && !Ask(&IDocument::GetAddress, address).Bool("Active")) {
+        MessageDlgDefault(tr("%1 does not stand in the address book any more. Choose another address.").arg(rows.address.Text("Name")), mtInformation, mbOK);
+    } else if (address.value > 0) {
+        address_ = address;
         person_ = rows.person.Int("PersonID") > 0 ? rows.person.Int("PersonID") : -1;
     }
     header.FillAddressTree(rows.address, rows.person);
@@ -232,7 +239,8 @@ void TfrmDocumentEdit::LoadAttachments(bool isCopy)
             } else if (type == "F" && !isCopy && form < 1) {
                 frame = AddNode(new TDocViewFrm(this, GetParty(), name), name, {}, id);
             } else if (type == "F" && (!isCopy || IsFormActive(form))) {
-                AddForm(form, name, data, id);
+                if (TDocFrame *const input = AddForm(form, name, data, id); input && isCopy)
+                    input->BeginAnew();
             }
             if (frame && isCopy)
                 frame->BeginAnew();
@@ -276,6 +284,14 @@ void TfrmDocumentEdit::NewTemplate()
     ChooseTemplate();
 }
 
+void TfrmDocumentEdit::ProposeTracking(const Recordset &docType)
+{
+    TDocWatch &watch = *Header()->Watch;
+    watch.cbxWatch->setChecked(docType.Bool("DocWatch"));
+    if (docType.Bool("DocWatch") && docType.Int("DoneBefore") > 0)
+        watch.dtpReadyBef->SetDate(Today().AddDays(docType.Int("DoneBefore")));
+}
+
 void TfrmDocumentEdit::BuildFromTemplate(int docType)
 {
     const Recordset row = Ask(&IDocument::GetDocTemplate, docType);
@@ -303,9 +319,7 @@ void TfrmDocumentEdit::BuildFromTemplate(int docType)
             document.toBeConfirmed = row.Bool("TBConfirmed");
             document.toBeAnswered = row.Bool("TBAnswered");
             header.AddressRequired = row.Bool("TBAddressed");
-            header.Watch->cbxWatch->setChecked(row.Bool("DocWatch"));
-            if (row.Bool("DocWatch") && row.Int("DoneBefore") > 0)
-                header.Watch->dtpReadyBef->SetDate(Today().AddDays(row.Int("DoneBefore")));
+            ProposeTracking(row);
             const int heading = row.Int("HeadingID"), place = header.cbDocHeadID->findData(heading);
             if (heading && place < 0)
                 MessageDlgDefault(allHeadings_.contains(heading) ? tr("Template contains inactive header.") + "\r\n" + tr("Header will not be used.")

@@ -65,7 +65,7 @@ private:
     void AddAttachment(TAttachmentKind kind, int form = 0);
     TDocFrame *AddNode(TDocFrame *frame, const QString &name, const QString &type, int id = 0);
     TZVDocImage *AddImage(TZVImageMode mode, const QString &name, int id = 0);
-    bool AddForm(int form, const QString &name = {}, const QString &values = {}, int id = 0);
+    TDocFrame *AddForm(int form, const QString &name = {}, const QString &values = {}, int id = 0);
     TDocFrame *AddStructured(const QString &extension, const QString &name = {}, int id = 0);
     QString NextName();
     TAttachmentKinds AllowedKinds() const;
@@ -79,6 +79,7 @@ private:
     void ChangeAddress(AddressID address, int person);
     void LoadRecipient(const Recordset &typedPerson);
     void ShowRecipient();
+    void ProposeTracking(const Recordset &docType);
     void FillDocumentInfo();
     void EditFormsDesign();
 

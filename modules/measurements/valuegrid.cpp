@@ -93,8 +93,8 @@ public:
         }
         const ValueTable::Row &row = table_.rows[section];
         switch (role) {
-        case Qt::DisplayRole: return row.name;
-        case Qt::ToolTipRole: return HintText(row.hint.isEmpty() ? row.name : row.hint);
+        case Qt::DisplayRole: return row.Title();
+        case Qt::ToolTipRole: return HintText(row.hint.isEmpty() ? row.Title() : row.hint);
         case Qt::FontRole: return Apply({.bold = row.isHeading}, grid_.font());
         default: return {};
         }
@@ -115,7 +115,7 @@ ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
     setTabKeyNavigation(false);
     setCornerButtonEnabled(false);
     verticalHeader()->setFixedWidth(nameWidth);
-    verticalHeader()->setTextElideMode(Qt::ElideRight);
+    verticalHeader()->setTextElideMode(Qt::ElideMiddle);          // the unit stands at the end
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setMinimumSectionSize(0);
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 4);

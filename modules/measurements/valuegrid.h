@@ -8,6 +8,9 @@ struct ValueTable {
         QString name, hint;
         bool isHeading = false;
         int group = 0, id = 0;
+        QString unit = {};              // which all its values share
+
+        QString Title() const { return unit.isEmpty() ? name : name + " (" + unit + ')'; }
     };
     struct Value {
         QString text, unit;             // the unit where those of the row have different ones

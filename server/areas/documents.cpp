@@ -477,7 +477,7 @@ public:
     }
     Recordset GetAddress(const Ticket &ticket, AddressID address) override
     {
-        return Rows(ticket, "SELECT AddressID, Name, Address1, Address2, ZipCode, City, EID FROM Address WHERE AddressID = ?", {address});
+        return Rows(ticket, "SELECT AddressID, Name, Address1, Address2, ZipCode, City, EID, Active FROM Address WHERE AddressID = ?", {address});
     }
     Recordset GetAddressPerson(const Ticket &ticket, int person) override
     {

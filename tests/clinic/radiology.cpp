@@ -226,13 +226,12 @@ private slots:
         QCOMPARE(value->text(), "140");
         QVERIFY(Pick(order, "Buk"));
         QCOMPARE(value->text(), "88");
-        value->clear();
-        desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'mg/dl'");     // not that of the field
-        order.findChild<QPushButton *>("ButtonGetValues")->click();
-        QCOMPARE(value->text(), QString());
-        desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = 'umol/L'");
-        order.findChild<QPushButton *>("ButtonGetValues")->click();
-        QCOMPARE(value->text(), "88");
+        for (const auto &[unit, shown] : {std::pair("mg/dl", "mg/dl"), {"umol/L", "µMol"}}) {
+            value->clear();
+            desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = ?", {unit});
+            order.findChild<QPushButton *>("ButtonGetValues")->click();
+            QCOMPARE(value->text() + ' ' + order.findChild<QLabel *>("lblCreatinineUnit")->text(), QString("88 ") + shown);
+        }
         const auto latest = [](int patient, DateTime from) {
             return Ask(&IDocument::GetLatestPatientValue, PatientID(patient), CaseBookID(7), from, IDocument::pvCreatinine).RecordCount();
         };

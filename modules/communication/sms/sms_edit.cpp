@@ -259,7 +259,8 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
     EditPhoneNumber->setFocus();
 }
 
-// A number that is not registered any more is not exchanged for one that is: the user chose it.
+// A number that is not registered any more is not exchanged for one that is: the user chose it. But a copy goes to the patient's number of today, since a
+// stranger may have the former one.
 void TfrmSMSEdit::RestoreReceiver(const SMSRow &sms)
 {
     if (sms.receiver == toAddressPerson) {
@@ -272,6 +273,8 @@ void TfrmSMSEdit::RestoreReceiver(const SMSRow &sms)
         if (ComboBoxNumber->itemData(i, NumberRole) == sms.phoneNumber
             && (sms.receiver == toPatient || ComboBoxNumber->itemData(i, DescriptionRole) == sms.description))
             return ComboBoxNumber->setCurrentIndex(i);
+    if (IsNew() && sms.receiver == toPatient && ComboBoxNumber->count())
+        return;
     ShowReceiver(toOther);
     EditPhoneNumber->setText(sms.phoneNumber);
     EditDescription->setText(sms.receiver == toRelative ? tr("Relative: ") + sms.description : sms.description);

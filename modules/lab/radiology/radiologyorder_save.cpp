@@ -70,6 +70,7 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
         field->setEnabled(Party().GetPatient().sex != "M");
     EditKreaValue = MakeField<QLineEdit>("EditKreaValue", {}, Wide::Code);
     creatinineUnit_ = new QLabel(ourCreatinineUnit);
+    creatinineUnit_->setObjectName("lblCreatinineUnit");
     creatinineUnit_->setTextFormat(Qt::PlainText);
     DateKreatinin = MakeField<TZVDropDownMonthCalendar>("DateKreatinin");
     ButtonGetValues = button("ButtonGetValues", tr("Update"));
@@ -96,10 +97,7 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
         return rows.IsOpen() && rows.RecordCount() == 1 ? std::optional(rows) : std::nullopt;
     };
     const auto length = latest(pvLengthWeight, IDocument::pvLength), weight = latest(pvLengthWeight, IDocument::pvWeight),
-               newest = latest(pvCreatinin, IDocument::pvCreatinine);
-    // It gets our unit: 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
-    static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
-    const std::optional<Recordset> creatinine = newest && ours.match(newest->Text("Unit").trimmed()).hasMatch() ? newest : std::nullopt;
+               creatinine = latest(pvCreatinin, IDocument::pvCreatinine);
     // What stands in the field can be the very value that the laboratory has taken back.
     const bool isInDoubt = creatinine && creatinine->Text("Value").isEmpty();
     const QString told = tr("The laboratory's answers leave open what the latest creatinine is. See its results.");
@@ -123,7 +121,10 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
             field->setValue(rows->Double("Value"));
     if (creatinine && !isInDoubt) {
         EditKreaValue->setText(creatinine->Text("Value"));
-        creatinineUnit_->setText(ourCreatinineUnit);
+        // 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
+        static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
+        const QString unit = creatinine->Text("Unit").trimmed();
+        creatinineUnit_->setText(ours.match(unit).hasMatch() ? ourCreatinineUnit : unit);
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
     }
     fetched_ |= kinds;
@@ -211,15 +212,16 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     }
     cxTLExam->SetSelectedRow(0);
     UpdateTotalCost();
+    for (const auto each : order.Diagnosis())
+        diagnoses_->Append({each.Name(), each.Code()});
+    if (isAnew_)
+        return FetchPatientValues(pvAll);
     const auto shown = [](const QString &date) { return DateToDisplayString(false, ReadAttachmentDate(date)); };
     for (const auto each : order.Medication())
         medication_->Append({each.Medication(), each.Doasage(), shown(each.StartDate()), shown(each.EndDate())});
-    for (const auto each : order.Diagnosis())
-        diagnoses_->Append({each.Name(), each.Code()});
 
     const auto patient = order.PatientInfo();
-    if (!isAnew_)
-        CheckPregnant->setChecked(patient.HasChild("Pregnant") && patient.Pregnant());
+    CheckPregnant->setChecked(patient.HasChild("Pregnant") && patient.Pregnant());
     DateLastMenstruation->SetDate(ReadAttachmentDate(patient.LastMenstruation()));
     cxSpinLength->setValue(patient.HasChild("Length") ? patient.Length() : 0);
     cxSpinWeight->setValue(patient.HasChild("Weight") ? patient.Weight() : 0);

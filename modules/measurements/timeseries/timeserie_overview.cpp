@@ -174,6 +174,9 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     for (const Item &item : items)
         if (!item.unit.isEmpty() || (item.type != tsKeyword && AsNumber(item.shown.text)))     // 5 without a unit can be mg/dl
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
+    for (const Item &item : items)
+        if (unitsOf[item.shown.row].size() == 1 && !item.unit.isEmpty())
+            table.rows[item.shown.row].unit = item.unit;
     table.showsTime = mode != tscDate;
     // What the laboratory has replaced stands only among all values, also where it has no new value, as when two samples were mixed up.
     if (mode != tscAll)
@@ -290,7 +293,7 @@ void TfrmTimeSerieOverView::OpenGraph()
             isPrivate |= items_[value->source].isPrivate;
         }
     }
-    QStringList title{table.rows[row].name + (unit.isEmpty() ? unit : " (" + unit + ')')};
+    QStringList title{unit.isEmpty() ? table.rows[row].Title() : table.rows[row].name + " (" + unit + ')'};
     if (coversOthers)
         title << tr("one of several values of a date");
     if (isPrivate)                      // the curve is printed, too

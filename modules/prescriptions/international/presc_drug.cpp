@@ -185,6 +185,7 @@ void TZVPrescDrug::LoadRenewal(const Recordset &former, const std::optional<Pres
     Origin = Listed.IsStopped() ? loCopiedExpired : loCopiedCurrent;
     drug_ = FromRow<PrescInt>(former);
     drug_.comment.clear();
+    drug_.external = false;             // it is prescribed here now, and has to leave
     drug_.addressID = {};               // the editor's: two renewals that read alike are one
     if (article)
         TakeArticle(*article);

@@ -810,6 +810,28 @@ private slots:
         QCOMPARE(Names(desk.Newest()), QStringList{"Knä 1"});
     }
 
+    void aCopiedCertificateIsSeenAndDatedAnew()
+    {
+        Desk desk;
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnCancel"); });
+        TfrmDocumentEdit &editor = desk.New({});
+        QVERIFY(Attach(editor, "Hälsointyg"));
+        const auto examined = [](const QWidget &editor) { return editor.findChild<TFormInput *>()->findChild<TZVDropDownMonthCalendar *>(); };
+        examined(editor)->SetDate(Today());
+        QVERIFY(editor.Save());
+        const TfrmDocumentEdit &copy = desk.New({}, desk.Newest().value);
+        QVERIFY(examined(copy)->isVisibleTo(&copy) && examined(copy)->IsDateEmpty());
+    }
+
+    void aCopyIsNotForAReceiverWhoIsGone()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Address SET Active = 0");
+        Answers answers;
+        desk.New({}, 904);
+        QVERIFY2(answers.texts.join('|').contains("does not stand in the address book any more"), qPrintable(answers.texts.join('|')));
+    }
+
     void anAnswerToACounterQuestionLeavesTheReferralWaiting()
     {
         Desk desk;

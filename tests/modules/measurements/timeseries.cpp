@@ -98,6 +98,7 @@ private slots:
         auto *const frame = Open(desk, 0);
         const ValueTable &table = frame->StrGrid->Table();
         QCOMPARE(Names(table), "All Analyses|B-Hb|P-Glucose|P-Kreatinin");
+        QCOMPARE(frame->StrGrid->model()->headerData(3, Qt::Vertical).toString(), "P-Kreatinin (µmol/l)");
         QCOMPARE(table.columns.size(), 12);
         QVERIFY(table.At(2, 7)->text == "6,4" && table.At(2, 7)->coversOthers);
         QVERIFY(Type(*frame, "cmbColMode", "All"));
@@ -295,7 +296,7 @@ private slots:
         QVERIFY(Trigger(*frame, "btnGraph1"));
         QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
         const QString title = desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->title();
-        QVERIFY2(title.startsWith("Glukos - one of several values of a date - with private values") && title.endsWith(" - not in the curve: &lt;2"), qPrintable(title));
+        QVERIFY2(title.startsWith("Glukos (mmol/l) - one of several values of a date - with private values") && title.endsWith(" - not in the curve: &lt;2"), qPrintable(title));
     }
 
     void aCorrectionThatWasFiledFirstStays()
