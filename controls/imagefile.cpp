@@ -68,7 +68,9 @@ bool HasItsEnd(ImageFile::Format format, const QByteArray &bytes)
 std::optional<ImageFile::Format> FormatOf(const QImageReader &reader)
 {
     const auto format = std::ranges::find_if(qtFormats, [read = reader.format()](const char *name) { return *name && read == name; });
-    return format == std::end(qtFormats) ? std::nullopt : std::optional(ImageFile::Format(format - qtFormats));
+    constexpr int mostScans = 200;      // each goes over the whole picture; cameras write ten
+    const bool isEndless = reader.format() == "jpeg" && static_cast<QBuffer *>(reader.device())->data().count("\xFF\xDA") > mostScans;
+    return format == std::end(qtFormats) || isEndless ? std::nullopt : std::optional(ImageFile::Format(format - qtFormats));
 }
 
 using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;

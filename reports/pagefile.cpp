@@ -123,6 +123,7 @@ public:
         shape.edge = Color();
         shape.edgeWidth = Number();
         const qint32 count = Get<qint32>();
+        Check(count <= 100'000);        // the time to draw a path grows with the square of its points
         for (int i = 0; i < count;) {
             const char type = Get<char>();
             const QPointF point = Point();

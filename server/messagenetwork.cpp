@@ -338,7 +338,9 @@ void ReceiveFrom(FolderThread &thread, UnitID unit, const QString &folder)
             });
             if (!file.isOpen())
                 return;             // another workstation was faster
-            const Arrival arrival(found, bytes);
+            std::optional<Arrival> read;
+            thread.InFolder([&] { read.emplace(found, bytes); });       // this can take long, too
+            const Arrival &arrival = *read;
             thread.InStore(true, [&](Store &store) { Receive(store, unit, arrival); });
             thread.InFolder([&] {
                 if (Arrival::NameAndTime(QFileInfo(found.filePath())) == arrival.file)         // the network may have put the next one there

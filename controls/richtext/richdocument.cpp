@@ -89,6 +89,12 @@ void RichWriter::Insert(const QString &text, QTextCharFormat format, int para)
     Begin(para).insertText(text, format);
 }
 
+QString WithoutEndlessWords(const QString &text)
+{
+    static const QRegularExpression endless("(\\S{2000})(?=\\S)");
+    return text.size() > 2000 ? QString(text).replace(endless, "\\1\n") : text;
+}
+
 void RichWriter::AddText(const QString &text, int style, int para, int tag, const QString &jump)
 {
     QTextCharFormat format = document_->Sheet().CharFormat(style);
@@ -96,7 +102,7 @@ void RichWriter::AddText(const QString &text, int style, int para, int tag, cons
         format.setProperty(RichDocument::Tag, tag);
     if (!jump.isEmpty())
         format.setProperty(RichDocument::Jump, jump);
-    QString lines = text;
+    QString lines = WithoutEndlessWords(text);
     lines.replace("\r\n", "\n").replace('\r', '\n').replace(QChar::ParagraphSeparator, '\n').remove(QChar::ObjectReplacementCharacter);
     // Plain text has no tab stops of its own. In letters of one width it was lined up by whoever wrote it.
     if (RichStyleSheet &sheet = document_->Sheet(); para == rpText && lines.contains('\t') && sheet.text.value(style).font.isEmpty()) {

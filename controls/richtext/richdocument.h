@@ -4,6 +4,9 @@
 class RichDocument;
 class RichTable;
 
+// Qt compares each line of a word with all of it: one of a million letters would stop the program for minutes. It goes on in the next line.
+QString WithoutEndlessWords(const QString &text);
+
 // Appends items at the end of a document or of a table cell. Texts are taken literally. Paragraph style -1 continues the current
 // paragraph. A tag above 0 on text in a jump style makes it a link; the jump text travels with it.
 class RichWriter {

@@ -27,6 +27,8 @@ private:
 TXMLDocument LoadXMLText(const QString &text);                  // whatever encoding the text names
 TXMLDocument LoadXMLBytes(const QByteArray &bytes);
 TXMLDocument LoadXMLFile(const QString &fileName);
+// They refuse such a text: Qt's reader compares each attribute of an element with all others of it, so that a million would take hours.
+bool HasEndlessTag(QStringView text);
 
 // An element; among all child nodes also a text ("#text"), comment or instruction. The types of formats/ derive from it.
 class TXMLNode {

@@ -124,8 +124,9 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
             tree->standalone = reader.isStandaloneDocument() ? "yes" : "";
             break;
         case QXmlStreamReader::DTD:
-            if (reader.text().contains(u"<!ENTITY"))
-                reader.raiseError(QCoreApplication::translate("XML", "A document that declares entities is not read."));
+            // Each element would get all attributes that are declared here.
+            if (reader.text().contains(u"<!ENTITY") || reader.text().contains(u"<!ATTLIST"))
+                reader.raiseError(QCoreApplication::translate("XML", "A document that declares entities or attributes is not read."));
             break;
         case QXmlStreamReader::StartElement: {
             DropBlankBefore(at);
@@ -175,8 +176,30 @@ TXMLDocument Read(QXmlStreamReader &reader, const std::function<QString()> &sour
 }
 }
 
+// No "<" stands in a tag, not even between quotes, and no "!" outside of them.
+bool HasEndlessTag(QStringView text)
+{
+    constexpr int mostAttributes = 1000;
+    for (qsizetype tag = -1; (tag = text.indexOf('<', tag + 1)) >= 0;) {
+        QChar quote;
+        int attributes = 0;
+        for (const QChar c : text.sliced(tag + 1))
+            if (c == '<' || (quote.isNull() && (c == '>' || c == '!')))
+                break;
+            else if (!quote.isNull())
+                quote = c == quote ? QChar() : quote;
+            else if (c == '"' || c == '\'')
+                quote = c;
+            else if (c == '=' && ++attributes > mostAttributes)
+                return true;
+    }
+    return false;
+}
+
 TXMLDocument LoadXMLText(const QString &text)
 {
+    if (HasEndlessTag(text))
+        Refuse(QCoreApplication::translate("XML", "The document is too large."), 0, {});
     if (const Attachments attachments(text); !attachments.IsEmpty()) {
         try {
             QXmlStreamReader reader(attachments.text);
@@ -192,21 +215,20 @@ TXMLDocument LoadXMLText(const QString &text)
 TXMLDocument LoadXMLBytes(const QByteArray &bytes)
 {
     static const QRegularExpression declaration(R"(^<\?xml[^>]*\sencoding\s*=\s*["']([^"']*))"), parts("[-_]");
-    const QString encoding = declaration.match(QString::fromLatin1(bytes.left(200))).captured(1).toLower().remove(parts);
+    const QString named = declaration.match(QString::fromLatin1(bytes.left(200))).captured(1), encoding = named.toLower().remove(parts);
     // Programs on Windows give the letters there this name, too. Only those have the dash of "5–10 mg".
     if (encoding == "iso88591" || encoding == "latin1")
         return LoadXMLText(FromAnsi(bytes, "WINDOWS-1252"));
-    if (bytes.size() > 200000 && (encoding.isEmpty() || encoding == "utf8")) {
-        QStringDecoder decode(QStringDecoder::Utf8);
-        const QString text = decode(bytes);
-        if (!decode.hasError())
-            return LoadXMLText(text);
+    const auto marked = QStringConverter::encodingForData(bytes, u'<');
+    QStringDecoder decode = marked ? QStringDecoder(*marked) : QStringDecoder(named.isEmpty() ? "UTF-8" : named.toLatin1().constData());
+    if (!decode.isValid())
+        Refuse(QCoreApplication::translate("XML", "The encoding %1 is not known.").arg(named), 1, QString::fromLatin1(bytes.left(40)));
+    const QString text = decode(bytes);
+    if (decode.hasError()) {
+        const int line = int(text.left(text.indexOf(QChar::ReplacementCharacter)).count('\n')) + 1;
+        Refuse(QCoreApplication::translate("XML", "The text is not written in the encoding that it names."), line, Line(text, line));
     }
-    QXmlStreamReader reader(bytes);
-    return Read(reader, [&]() -> QString {
-        QStringDecoder decode(reader.documentEncoding().isEmpty() ? "UTF-8" : reader.documentEncoding().toLatin1().constData());
-        return decode.isValid() ? decode(bytes) : QString::fromLatin1(bytes);
-    });
+    return LoadXMLText(text);
 }
 
 TXMLDocument LoadXMLFile(const QString &fileName)

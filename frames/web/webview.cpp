@@ -23,6 +23,7 @@
 namespace {
 // The scheme of addresses under which texts are given to the engine, since setHtml takes at most 2 MB.
 constexpr char textScheme[] = "zrk-text";
+constexpr char pdfEnding[] = ".pdf";
 
 // Whether the engine can be used. It ends the whole program when its helper is missing, or has to run as root.
 bool CanRun()
@@ -64,9 +65,14 @@ public:
     {
         kept_ = Get();
         const quint32 id = download->id();
-        if (!files_.contains(id))
+        if (!files_.contains(id) && !IsPestering()) {
+            ++asking_;
             files_[id] = QFileDialog::getSaveFileName(QApplication::activeWindow(), {},
                                                       QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
+            --asking_;
+            if (files_[id].isEmpty())
+                refused_.start();
+        }
         const QFileInfo file(files_[id]);
         if (file.fileName().isEmpty())
             return Finish(id);
@@ -83,6 +89,16 @@ public:
         download->accept();
     }
 
+    // A page can offer files without end, and nobody gets past the dialogs to close it: after "Cancel" it is heard again when it has been silent.
+    bool IsPestering()
+    {
+        constexpr int mostDialogs = 3, silence = 1000;
+        const bool is = asking_ >= mostDialogs || (refused_.isValid() && refused_.elapsed() < silence);
+        if (is)
+            refused_.start();
+        return is;
+    }
+
     void Finish(quint32 download)
     {
         QMetaObject::invokeMethod(this, [=, this] {
@@ -94,12 +110,12 @@ public:
 
     void requestStarted(QWebEngineUrlRequestJob *job) override
     {
-        const auto text = texts.constFind(job->requestUrl());
+        const auto text = texts.constFind(job->requestUrl().adjusted(QUrl::RemoveFragment));
         if (text == texts.cend())
             return job->fail(QWebEngineUrlRequestJob::UrlNotFound);
         auto *const content = new QBuffer(job);
         content->setData(*text);
-        job->reply("text/html", content);
+        job->reply(job->requestUrl().path().endsWith(pdfEnding) ? "application/pdf" : "text/html", content);
     }
 
     QHash<QUrl, QByteArray> texts;                      // under addresses that no other page can guess
@@ -107,6 +123,8 @@ public:
 
 private:
     QHash<quint32, QString> files_;                     // that are being downloaded
+    int asking_ = 0;
+    QElapsedTimer refused_;
     std::shared_ptr<Profile> kept_;                     // keeps the profile until the downloads have ended, also after the page was closed
 };
 
@@ -135,12 +153,13 @@ public:
     }
     ~Page() override { profile_.texts.remove(address_); }
 
-    void Show(const QString &html)
+    void Show(const QByteArray &content, bool isPdf)
     {
         profile_.texts.remove(address_);
-        address_.setPath('/' + QUuid::createUuid().toString(QUuid::WithoutBraces));
-        profile_.texts[address_] = "\xEF\xBB\xBF" + html.toUtf8();     // the mark holds, whatever encoding the text itself names
-        load(address_);
+        address_.setPath('/' + QUuid::createUuid().toString(QUuid::WithoutBraces) + (isPdf ? pdfEnding : ""));
+        profile_.texts[address_] = content;
+        settings()->setAttribute(QWebEngineSettings::PluginsEnabled, isPdf);
+        load(isPdf ? QUrl(address_.toString() + "#toolbar=0&navpanes=0&view=FitH") : address_);
     }
 
 protected:
@@ -154,7 +173,13 @@ protected:
         if (!silent_)
             QWebEnginePage::javaScriptAlert(origin, text);
     }
-    bool javaScriptConfirm(const QUrl &origin, const QString &text) override { return !silent_ && QWebEnginePage::javaScriptConfirm(origin, text); }
+    bool javaScriptConfirm(const QUrl &origin, const QString &text) override
+    {
+        // The engine's own question, when a page in which something was typed is left: "No" would keep the user there.
+        const bool isLeaving = text == QCoreApplication::translate("QWebEnginePage", "Are you sure you want to leave this page? "
+                                                                                     "Changes that you made may not be saved.");
+        return (isLeaving || !silent_) && QWebEnginePage::javaScriptConfirm(origin, text);
+    }
     bool javaScriptPrompt(const QUrl &origin, const QString &text, const QString &preset, QString *answer) override
     {
         return !silent_ && QWebEnginePage::javaScriptPrompt(origin, text, preset, answer);
@@ -182,7 +207,8 @@ public:
         setContextMenuPolicy(Qt::ActionsContextMenu);
         addActions({pageAction(QWebEnginePage::Copy), pageAction(QWebEnginePage::SelectAll)});
     }
-    void Show(const QString &html) { page_->Show(html); }
+    void Show(const QString &html) { page_->Show("\xEF\xBB\xBF" + html.toUtf8(), false); }       // the mark holds, whatever encoding the text itself names
+    void ShowPdf(const QByteArray &content) { page_->Show(content, true); }
 
 private:
     const std::shared_ptr<Profile> profile_;
@@ -302,6 +328,12 @@ void WebView::ShowHtml(const QString &html, const QString &anchor)
         anchor_ = anchor;
         static_cast<Engine *>(view)->Show(html);
     }
+}
+
+void WebView::ShowPdf(const QByteArray &content)
+{
+    if (QWebEngineView *const view = Start({}))
+        static_cast<Engine *>(view)->ShowPdf(content);
 }
 
 void WebView::Navigate(const QUrl &address)

@@ -23,6 +23,7 @@ public:
 
     // All of them return at once; DocumentComplete follows. Where the engine cannot run, the view says so in place of the page.
     void ShowHtml(const QString &html, const QString &anchor = {});     // of any size
+    void ShowPdf(const QByteArray &content);            // drawn in a process of its own: a file that never ends, or takes all memory, ends with the view
     void Navigate(const QUrl &address);                 // needs Network
     void ScrollToAnchor(const QString &id);             // an element's id or name, also while the page loads; an unknown one does nothing
 

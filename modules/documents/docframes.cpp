@@ -4,12 +4,12 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/ansi.h"
 #include "core/base/multistream.h"
+#include "frames/web/webview.h"
 #include "modules/documents/docform.h"
 #include "reports/printdialog.h"
 #include "reports/viewer.h"
 #include "reports/zvreport.h"
 #include <QPdfDocument>
-#include <QPdfView>
 
 namespace {
 constexpr char formLogName[] = "Document_Form";
@@ -131,7 +131,7 @@ QByteArray TZVDocText::SaveToStream()
 void TZVDocText::LoadFromStreamWithData(const QByteArray &content, const QString &extension)
 {
     const auto filling = Filling();
-    const QString text = DecodeText(content).replace("\r\n", "\n");
+    const QString stored = DecodeText(content).replace("\r\n", "\n"), text = InEditor ? stored : WithoutEndlessWords(stored);
     memText->setPlainText(text.endsWith('\n') ? text.chopped(1) : text);
     cbxMono->setChecked(extension.trimmed() == "mon");
 }
@@ -197,17 +197,13 @@ bool TZVDocImage::CanSave(QString &message, bool &show)
 }
 
 TZVDocFile::TZVDocFile(QWidget *owner)
-    : TDocFrame(owner), document_(new QPdfDocument(this)), view_(new QPdfView(this)), lblUnreadable(Notice(tr("The PDF-file cannot be shown.")))
+    : TDocFrame(owner), document_(new QPdfDocument(this)), view_(new WebView), lblUnreadable(Notice(tr("The PDF-file cannot be shown.")))
 {
     QAction *const open = ui::action("btnOpen", tr("&File..."), "folderopen");
     QToolBar *const bar = ui::toolBar({open});
     setLayout(ui::areas(bar, view_, lblUnreadable));
     bar->setVisible(InEditor);
     lblUnreadable->hide();
-    view_->setFrameShape(QFrame::NoFrame);
-    view_->setPageMode(QPdfView::PageMode::MultiPage);
-    view_->setZoomMode(QPdfView::ZoomMode::FitToWidth);
-    view_->setDocument(document_);
     setFocusProxy(InEditor ? bar->widgetForAction(open) : view_);
     on(open, &QAction::triggered, this, [this] {
         if (const QString name = QFileDialog::getOpenFileName(this, {}, {}, tr("PDF-files") + " (*.pdf *.PDF)"); !name.isEmpty())
@@ -217,7 +213,6 @@ TZVDocFile::TZVDocFile(QWidget *owner)
 
 TZVDocFile::~TZVDocFile()
 {
-    delete view_;
     delete document_;                   // it reads from the buffer
 }
 
@@ -244,6 +239,8 @@ void TZVDocFile::LoadFromStream(const QByteArray &content)
     const bool readable = document_->status() == QPdfDocument::Status::Ready;
     view_->setVisible(readable);
     lblUnreadable->setVisible(!readable);
+    if (readable)
+        view_->ShowPdf(content);
 }
 
 void TZVDocFile::Print()

@@ -6,7 +6,7 @@
 #include "shell/printing/reportmanager.h"
 
 class QPdfDocument;
-class QPdfView;
+class WebView;
 class TfrmDataRowPreViewRich;
 class TfrZVDocForm;
 class TppViewer;
@@ -80,7 +80,7 @@ public:
 private:
     QBuffer content_;
     QPdfDocument *const document_;
-    QPdfView *const view_;
+    WebView *const view_;
     QLabel *const lblUnreadable;
 };
 

@@ -313,6 +313,19 @@ private slots:
         view.Clear();
         QVERIFY(view.Document().Controls().isEmpty());
     }
+
+    void aWordWithoutEndGoesOnInTheNextLine()
+    {
+        const QString note = QString("Smärta i knä. ").repeated(1000);
+        QCOMPARE(WithoutEndlessWords(note), note);
+        QElapsedTimer time;
+        time.start();
+        RichDocument document;
+        document.Writer().AddText(QString(1'000'000, 'x'));
+        document.setTextWidth(600);
+        QVERIFY(document.size().height() > 1000);
+        QVERIFY2(time.elapsed() < 5000, qPrintable(QString::number(time.elapsed())));
+    }
 };
 
 TEST_CLASS(TestRichDocument)

@@ -232,6 +232,14 @@ private slots:
         other.LoadImage(stored);
         QVERIFY(other.GetInkXML() == foreign && !Trigger(other, "btnFlip") && answers.texts.first().startsWith("Image contains ink."));
     }
+
+    void aJpegWithScansWithoutEndIsRefused()
+    {
+        const QByteArray picture = Picture(ImageFile::Jpeg);
+        const qsizetype scan = picture.indexOf("\xFF\xDA"), end = picture.lastIndexOf("\xFF\xD9");
+        QVERIFY(!ReadImageFile(picture).image.isNull());
+        QVERIFY_THROWS_EXCEPTION(Error, ReadImageFile(picture.first(end) + picture.sliced(scan, end - scan).repeated(300) + picture.sliced(end)));
+    }
 };
 
 TEST_CLASS(TestImageFrame)

@@ -551,6 +551,26 @@ private slots:
             QVERIFY_THROWS_EXCEPTION(PageFileError, readAll(damaged));
         }
     }
+
+    void aPathWithoutEndIsNotDrawn()
+    {
+        const QTemporaryDir folder;
+        for (const int points : {50'000, 200'000}) {
+            Page page{.size = {2000, 2000}};
+            PageShape shape;
+            for (int i = 0; i < points; ++i)
+                shape.path.lineTo(i % 100, i / 100);
+            page.items.push_back(shape);
+            PageFileWriter writer(folder.filePath("a.raf"));
+            writer.Add(page);
+            writer.Finish();
+            const PageFileReader reader(folder.filePath("a.raf"));
+            if (points < 100'000)
+                QCOMPARE(reader.ReadPage(1).items.size(), 1);
+            else
+                QVERIFY_THROWS_EXCEPTION(PageFileError, reader.ReadPage(1));
+        }
+    }
 };
 
 TEST_CLASS(TestReportEngine)

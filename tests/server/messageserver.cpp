@@ -289,6 +289,25 @@ private slots:
         QVERIFY(office.messages->GetFolderSilence(office.anna).IsEmpty());
     }
 
+    void aFileThatTakesLongToReadStopsNobody()
+    {
+        Office office;
+        const int before = office.Today().RecordCount();
+        office.network.Deliver(MessageFolders::Message("ZRKDocument", {}).replace("</ZRKMessage>", QByteArray("<a/>").repeated(1'000'000) + "</ZRKMessage>"));
+        const QScopedValueRollback patience(FolderThread::patience, std::chrono::milliseconds(200));
+        QElapsedTimer time;
+        time.start();
+        office.Today();
+        QVERIFY(!office.messages->GetFolderSilence(office.anna).IsEmpty());
+        {
+            const auto desk = office.copy.Open();
+            ExchangeMessages(*desk, north);
+        }
+        QVERIFY2(time.elapsed() < 1000, qPrintable(QString::number(time.elapsed())));
+        QTRY_COMPARE_WITH_TIMEOUT(office.Today().RecordCount(), before + 1, 60000);
+        QVERIFY(office.messages->GetFolderSilence(office.anna).IsEmpty());
+    }
+
     // The network could take what was stopped, until somebody happens to look.
     void whatIsToBeCalledBackDoesNotWaitForTheNextClick()
     {

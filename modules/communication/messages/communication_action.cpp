@@ -456,8 +456,10 @@ public:
         setLayout(areas(page(group(tr("Addresses to import"), chkAddressList),
                              SideBySide(side(tr("Info in message"), "", said_), side(tr("Info in ZRK"), "ZRK", registered_)))));
         setFocusProxy(chkAddressList);
-        for (const auto &address : Addresses())
-            (new QListWidgetItem(TextOf(address.Address(), "Name"), chkAddressList))->setCheckState(Qt::Checked);
+        for (const auto &address : Addresses()) {
+            const QString name = TextOf(address.Address(), "Name"), doubt = DoubtAbout(address.Address(), name);
+            (new QListWidgetItem(doubt.isEmpty() ? name : name + " - " + doubt, chkAddressList))->setCheckState(doubt.isEmpty() ? Qt::Checked : Qt::Unchecked);
+        }
         on(chkAddressList, &QListWidget::currentRowChanged, this, [this] { ShowAddress(); });
         on(chkAddressList, &QListWidget::itemChanged, this, [this] { Changed(); });
         chkAddressList->setCurrentRow(0);
@@ -501,6 +503,14 @@ private:
     static Recordset Registered(const ZRKMessage::TXMLSystemType &address)
     {
         return address.ID().isEmpty() ? Ask(&IAddress::GetAddresses) : Ask(&IAddress::GetAddressByEID, address.ID());
+    }
+    // Whoever can send a message could otherwise put himself beside a known clinic, or in its place, and get its letters.
+    static QString DoubtAbout(const ZRKMessage::TXMLSystemType &address, const QString &name)
+    {
+        const Recordset known = Registered(address);
+        if (!known.IsEmpty())
+            return known.Text("Name") == name ? QString() : tr("is \"%1\" here").arg(known.Text("Name"));
+        return Ask(&IAddress::FindSimilarAddresses, name, QString(), QString(), QString()).IsEmpty() ? QString() : tr("there is another one of this name");
     }
     TXMLList<ZRKMessage::TXMLServiceAddress> Addresses() const { return root.Body().ZRKAddress().AsList(); }
     bool IsTicked(int index) const { return chkAddressList->item(index)->checkState() == Qt::Checked; }

@@ -20,7 +20,7 @@ struct MessagePages {
 // An element to a line; a text that is no XML stays as it is.
 QString Indented(const QString &text)
 {
-    if (text.contains("<!DOCTYPE"))
+    if (text.contains("<!DOCTYPE") || HasEndlessTag(text))
         return text;
     QString indented;
     QXmlStreamReader reader(text);

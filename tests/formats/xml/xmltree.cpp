@@ -307,9 +307,50 @@ private slots:
             bomb += QString("<!ENTITY x%1 \"%2\">").arg(i).arg(QString("&x%1;").arg(i - 1).repeated(10));
         QVERIFY(FailureOf([&] { LoadXMLText(bomb + "]><a>&x11;</a>"); }) != "no failure");
 
+        QVERIFY(FailureOf([] { LoadXMLText("<!DOCTYPE a [<!ATTLIST a b CDATA 'x'>]><a/>"); }).contains("declares entities or attributes"));
+
         const int deep = 200000;
         const TXMLNode root = LoadXMLText(QString("<a>").repeated(deep) + QString("</a>").repeated(deep)).DocumentElement();
         QCOMPARE(root.CloneNode(true).XML().size(), deep * 7);
+    }
+
+    void endlessTags_data()
+    {
+        QTest::addColumn<QString>("attribute");
+        QTest::newRow("plain") << " a%1=''";
+        QTest::newRow("blanks") << "\na%1 \t= \"\"";
+        QTest::newRow("a tag seems to end") << " a%1='\">'";
+    }
+    void endlessTags()
+    {
+        QFETCH(QString, attribute);
+        const auto text = [&](int attributes) {
+            QString tag = "<?xml version=\"1.0\"?><!-- don't --><a";
+            for (int i = 0; i < attributes; ++i)
+                tag += attribute.arg(i);
+            return tag + "/>";
+        };
+        QVERIFY(LoadXMLText(text(1000)).DocumentElement());
+        QElapsedTimer time;
+        time.start();
+        const QString endless = text(100000);
+        QVERIFY(FailureOf([&] { LoadXMLText(endless); }).contains("too large"));
+        for (const auto encoding : {QStringConverter::Utf8, QStringConverter::Utf16, QStringConverter::Utf16BE}) {
+            const QByteArray bytes = QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(endless);
+            QVERIFY(FailureOf([&] { LoadXMLBytes(bytes); }).contains("too large"));
+        }
+        QVERIFY(FailureOf([&] { LoadXMLBytes("<?xml version='1.0' encoding='windows-1257'?>" + endless.mid(21).toLatin1()); }).contains("too large"));
+        QVERIFY(FailureOf([&] { LoadXMLBytes(endless.toLatin1() + '\xE5'); }) != "no failure");
+        QVERIFY2(time.elapsed() < 5000, qPrintable(QString::number(time.elapsed())));       // the reader needs 40 s for one
+    }
+
+    void longTextsAndValuesAreNoEndlessTags()
+    {
+        const QString page = QString("p class=\"x\" title='>' ").repeated(5000);
+        QCOMPARE(LoadXMLText("<a>" + page + "</a>").DocumentElement().NodeText(), page);
+        QCOMPARE(LoadXMLText("<a><![CDATA[<b>" + page + "</b>]]></a>").DocumentElement().NodeText(), "<b>" + page + "</b>");
+        QCOMPARE(LoadXMLText("<a><![CDATA[" + QString("=E5").repeated(5000) + "]]></a>").DocumentElement().NodeText().size(), 15000);
+        QCOMPARE(LoadXMLText("<a b='" + QString("x=\"1\" ").repeated(5000) + "'/>").DocumentElement().Attribute("b").size(), 30000);
     }
 };
 

@@ -22,6 +22,9 @@ struct Site : QTcpServer {
                 const QByteArray request = socket->readAll(), path = request.split(' ').value(1);
                 asked << path;
                 const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>"
+                                      : path == "/form" ? QByteArray("<input style='position: fixed; inset: 0'><script>onbeforeunload = () => 'Stay'</script>")
+                                      : path == "/endless" ? "<a download='a.txt' href='/file'>File</a>"
+                                                               "<script>setInterval(() => document.links[0].click(), 200)</script>"
                                       : path.startsWith("/download") ? Link("download='../answer.txt' href='/file" + path.mid(9) + '\'') : QByteArray();
                 if (path == "/file-slow") {
                     socket->write("HTTP/1.0 200 OK\r\n\r\n" + QByteArray(10000, 'x'));
@@ -51,6 +54,28 @@ bool ClickUntil(const WebView &view, const std::function<bool()> &done)
             return true;
     }
     return false;
+}
+
+// A page that is red, and then draws 27 forms, each of which draws the next one as often as is said.
+QByteArray RedPdf(int times)
+{
+    const auto stream = [](const QByteArray &head, const QByteArray &drawn) {
+        return "<<" + head + "/Length " + QByteArray::number(drawn.size()) + ">>stream\n" + drawn + "\nendstream";
+    };
+    QByteArrayList objects{"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</XObject<</F 5 0 R>>>>>>",
+                           stream("", "1 0 0 rg 0 0 600 800 re f /F Do")};
+    for (int form = 5; form < 32; ++form)
+        objects << stream("/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<</XObject<</F " + QByteArray::number(form + 1) + " 0 R>>>>",
+                          QByteArray("/F Do ").repeated(times));
+    objects << stream("/Type/XObject/Subtype/Form/BBox[0 0 600 800]", "0 0 1 1 re f");
+    QByteArray file = "%PDF-1.4\n", places;
+    for (qsizetype i = 0; i < objects.size(); ++i) {
+        places += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
+        file += QByteArray::number(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
+    }
+    const QByteArray count = QByteArray::number(objects.size() + 1), table = QByteArray::number(file.size());
+    return file + "xref\n0 " + count + "\n0000000000 65535 f \n" + places + "trailer <</Size " + count + "/Root 1 0 R>>\nstartxref\n" + table + "\n%%EOF\n";
 }
 
 int ScrolledTo(const WebView &view)
@@ -90,6 +115,22 @@ private slots:
         QTest::qWait(500);                              // the time that the refresh would need
         QCOMPARE(view.GetText().trimmed(), "Jānis på ön");
         QCOMPARE(site.asked, QStringList());
+    }
+
+    void aPdfThatIsNeverDrawnEndsWithItsView()
+    {
+        auto view = std::make_unique<WebView>();
+        view->resize(600, 400);
+        view->show();
+        view->ShowPdf(RedPdf(1));
+        QTRY_COMPARE_WITH_TIMEOUT(view->grab().toImage().pixelColor(300, 200), QColor(Qt::red), 30000);
+        view->ShowPdf(RedPdf(2));
+        QTRY_VERIFY_WITH_TIMEOUT(view->grab().toImage().pixelColor(300, 200) != QColor(Qt::red), 30000);
+        QTest::qWait(1000);
+        QElapsedTimer time;
+        time.start();
+        view.reset();
+        QVERIFY2(time.elapsed() < 1000, qPrintable(QString::number(time.elapsed())));
     }
 
     void escFromWithinTheTextReachesTheFrameOnce()
@@ -220,6 +261,54 @@ private slots:
         QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList({"sen.txt", "svar.txt"}));
         QCOMPARE(answers.texts.size(), 1);
         QVERIFY(answers.texts[0].contains("halv.txt"));
+    }
+
+    void aPageThatOffersFilesWithoutEndIsRefusedOnce()
+    {
+        Site site;
+        int dialogs = 0;
+        QTimer chooser;
+        connect(&chooser, &QTimer::timeout, &chooser, [&] {
+            if (auto *const dialog = qobject_cast<QFileDialog *>(QApplication::activeModalWidget())) {
+                ++dialogs;
+                dialog->reject();
+            }
+        });
+        chooser.start(50);
+        WebView view(WebView::Scripts | WebView::Network);
+        view.show();
+        view.Navigate(site.Address("/endless"));
+        QTRY_VERIFY_WITH_TIMEOUT(dialogs, 20000);
+        QTest::qWait(3000);
+        QVERIFY2(dialogs <= 3, qPrintable(QString::number(dialogs)));
+    }
+
+    void aFormInWhichSomethingWasTypedCanBeLeft()
+    {
+        Site site;
+        bool isAsked = false;
+        QTimer leaver;
+        connect(&leaver, &QTimer::timeout, &leaver, [&] {
+            if (auto *const dialog = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                isAsked = true;
+                dialog->button(QMessageBox::Ok)->click();
+            }
+        });
+        leaver.start(50);
+        WebView view(WebView::Scripts | WebView::Network);
+        view.resize(600, 400);
+        view.show();
+        for (int tries = 0; tries < 20 && !isAsked; ++tries) {
+            view.Navigate(site.Address("/form"));
+            view.GetText();
+            QTest::qWait(500 * (tries + 1));            // the engine drops a click on a page that it has not painted yet
+            site.asked.clear();
+            QTest::mouseClick(view.focusProxy()->focusProxy(), Qt::LeftButton, {}, {100, 100});
+            QTest::qWait(200);
+            view.Navigate(site.Address("/next"));
+            QTRY_VERIFY(site.asked.contains("/next"));
+        }
+        QVERIFY(isAsked);
     }
 
     void paperCanHaveAHeadThatTheScreenHasNot()

@@ -261,6 +261,20 @@ private slots:
         }
     }
 
+    void anAddressThatLooksLikeAKnownOneIsNotTakenUnasked()
+    {
+        MessageDesk desk;
+        QString sent;
+        for (const auto &[eid, name] : {std::pair("ZRK-1", "City Clinic"), {"NEW", "Nya kliniken"}, {"EVIL", "City Clinic"}, {"ZRK-2", "Other Lab"}})
+            sent += QString("<ServiceAddress><Address ID=\"%1\"><Name>%2</Name></Address></ServiceAddress>").arg(eid, name);
+        const QString id = desk.Receive(MessageFolders::Message("ZRKAddress", sent));
+        const auto *const list = desk.Process(id)->findChild<QListWidget *>("chkAddressList");
+        QStringList shown;
+        for (int i = 0; i < list->count(); ++i)
+            shown << QString(list->item(i)->checkState() == Qt::Checked ? "+" : "-") + list->item(i)->text();
+        QCOMPARE(shown, QStringList({"+City Clinic", "+Nya kliniken", "-City Clinic - there is another one of this name", "-Other Lab - is \"North Lab\" here"}));
+    }
+
     void anOpenViewSaysWhatHasBecomeOfTheMessage()
     {
         MessageDesk desk;
