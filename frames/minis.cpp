@@ -48,10 +48,30 @@ void MiniBase::Notify(int message, TModuleID sender, int value)
     reloader_.Notify(message, sender);
 }
 
+// An empty panel would say that the patient has no allergy, or takes no drug.
 void MiniBase::ShowNow()
 {
+    delete notRead_;
     shownFor_ = size();
-    Show();
+    try {
+        Show();
+    } catch (...) {
+        notRead_ = new QLabel(tr("This could not be read."), this);
+        notRead_->setForegroundRole(QPalette::Link);
+        notRead_->setBackgroundRole(QPalette::Base);
+        notRead_->setAutoFillBackground(true);
+        notRead_->setAlignment(Qt::AlignTop);
+        notRead_->setContentsMargins(8, 0, 0, 0);
+        notRead_->resize(3000, 3000);           // whatever room there will be
+        notRead_->show();
+        QTimer::singleShot(std::chrono::seconds(10), notRead_, [this] {
+            try {
+                ShowNow();
+            } catch (const std::exception &) {          // the user has been told
+            }
+        });
+        throw;
+    }
 }
 
 // Another height has room for other rows.

@@ -28,6 +28,7 @@ protected:
 private:
     void ShowNow();
 
+    QPointer<QLabel> notRead_;
     Reloader reloader_{this, Events(), [this] { ShowNow(); }};
 };
 

@@ -230,7 +230,12 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
         };
         for (std::vector<int> places : PlacesByUnit(documents_)) {
             const UnitID unitID = documents_[places.front()].unitID;
-            std::erase_if(places, [this](int place) { return !Passes(documents_[place]) || (!IsByDate() && documents_[place].parent); });
+            // A question stays as long as one of its answers does.
+            std::erase_if(places, [&](int place) {
+                const auto passes = [this](int one) { return Passes(documents_[one]); };
+                return IsByDate() ? !passes(place)
+                                  : documents_[place].parent || !(passes(place) || std::ranges::any_of(linked.value(documents_[place].id.value), passes));
+            });
             if (IsByDate() && places.empty())
                 continue;
             TZVTreeListRow *const unit = AddUnitRow(*TreeList, unitID);

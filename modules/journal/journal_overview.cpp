@@ -1,4 +1,5 @@
 #include "modules/journal/journal_overview.h"
+#include "controls/fields/keeptoday.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
@@ -319,6 +320,7 @@ void TfrmJournalOverView::StartBuild()
     if (!IsInitialised())
         return;
     journal_.LoadJournal(false);
+    KeepToday(ZVSlidePanel);
     TakeDatesFromLinks();
     build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);

@@ -89,8 +89,8 @@ public:
         Exchange(ticket);
         Call call(store, ticket, miCommunication);
         return store.Read("SELECT MsgInID, Created, Status, MsgType, FromSystemName, ReceiverName, Comment FROM MessageIn "
-                          "WHERE UnitID = ? AND Status IN ? AND Created < ? AND (Status = 'U' OR Created >= ? OR EXISTS "
-                          "(SELECT 1 FROM MessageInLog l WHERE l.MsgInID = MessageIn.MsgInID AND l.Code = 'Stat' AND l.Created >= ?)) ORDER BY Created, MsgInID",
+                          "WHERE UnitID = ? AND Status IN ? AND (Status = 'U' OR Created < ? AND (Created >= ? OR EXISTS "
+                          "(SELECT 1 FROM MessageInLog l WHERE l.MsgInID = MessageIn.MsgInID AND l.Code = 'Stat' AND l.Created >= ?))) ORDER BY Created, MsgInID",
                           {call.unit, SqlValue::List(statuses.split(QString(), Qt::SkipEmptyParts)), to.Day().AddDays(1), from.Day(), from.Day()});
     }
     Recordset GetInboxSummary(const Ticket &ticket) override

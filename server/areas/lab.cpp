@@ -416,9 +416,10 @@ public:
     Recordset GetResultWatchList(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
         Call call(store, ticket, miLab);
-        return DataRows(call).ListOfDays(labResult, unit, from, to,
-            {.fields = who + ", l.AddressID, l.Name AS AddressName, " + HasPathological({}),
-             .joins = ofPatient + WithLaboratory(labResult), .where = writtenHere});
+        // What nobody has signed is not hidden by its age, as after a holiday.
+        return DataRows(call).ListOfUnit(labResult, unit,
+            {.fields = who + ", l.AddressID, l.Name AS AddressName, " + HasPathological({}), .joins = ofPatient + WithLaboratory(labResult),
+             .where = writtenHere + " AND (v.SignedBy IS NULL OR v.DataDate >= ?) AND v.DataDate < ?", .values = {from.Day(), to.Day().AddDays(1)}});
     }
     Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override
     {

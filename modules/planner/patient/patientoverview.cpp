@@ -68,6 +68,7 @@ TfrmplannerPatientOverview::TfrmplannerPatientOverview(QWidget *parent)
     rdoDateASC->setChecked(true);
     ShowSlidePanel(ui::column(ui::group(tr("Sort order"), rdoDateASC, rdoDateDESC), ui::group(tr("Selection"), chkCurrentUnit), ui::stretch()));
 
+    selection_.emplace(*List->ZVTreeList1);
     List->SetPreviewVisible(true);
     List->SetShowHistory(true);
     List->ZVTreeList1->SetOptions(tgoChecked);
@@ -92,12 +93,22 @@ void TfrmplannerPatientOverview::InitFrame()
     Refresh();
 }
 
+// A colleague may have booked since.
+bool TfrmplannerPatientOverview::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    const bool isShown = OfModule::MatchesCommand(command);
+    if (isShown)
+        reloader_.Soon();
+    return isShown;
+}
+
 void TfrmplannerPatientOverview::Refresh()
 {
     if (!IsInitialised())
         return;
     List->SortAscending = rdoDateASC->isChecked();
     List->CurrentUnitOnly = chkCurrentUnit->isChecked();
+    selection_->Show(chkCurrentUnit->isChecked() ? chkCurrentUnit->text() : QString());
     List->RefreshData();
 }
 

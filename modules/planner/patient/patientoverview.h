@@ -1,5 +1,6 @@
 #pragma once
 #include "frames/reloader.h"
+#include "frames/selectionline.h"
 #include "frames/slideframe.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/planner_data.h"
@@ -16,6 +17,7 @@ public:
     TPlannerPatientOverViewFrame *const List;
 
     void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void Refresh() override;
     void Print() override;
     QString GetViewName() const override { return "Pat_Ov"; }
@@ -40,5 +42,6 @@ private:
 
     QRadioButton *const rdoDateASC, *const rdoDateDESC;
     QCheckBox *const chkCurrentUnit;
+    std::optional<SelectionLine> selection_;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
 };

@@ -253,7 +253,9 @@ std::vector<ReceptionRow> TfrmplannerReception::Load()
     TreeList->GetColumn(colArrived)->SetVisible(!byStatus);
     TreeList->GetColumn(colUnit)->SetVisible(units_.some->isChecked());
     Rows.headings = {{tr("Arrived"), true, byStatus}, {tr("Not arrived"), true, byStatus}, {tr("Cancelled"), false, byStatus}};
-    selection_.Show(Selection());
+    QStringList chosen{drMonthCalendar->GetDate() == Today() ? QString() : DateToDisplayString(false, drMonthCalendar->GetDate()), Selection()};
+    chosen.removeAll({});
+    selection_.Show(chosen.join(", "));
 
     std::vector<ReceptionRow> rows;
     Recordset listed = GetReceptionList();

@@ -1,9 +1,9 @@
 #pragma once
 #include "frames/listof.h"
+#include "frames/selectionline.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/patient/bookingrows.h"
 #include "modules/planner/planner_data.h"
-#include "modules/planner/selectionline.h"
 
 class TZVDropDownMonthCalendar;
 

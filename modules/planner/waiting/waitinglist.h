@@ -1,9 +1,9 @@
 #pragma once
 #include "core/base/record.h"
 #include "frames/listof.h"
+#include "frames/selectionline.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/planner_data.h"
-#include "modules/planner/selectionline.h"
 
 class TZVSortList;
 

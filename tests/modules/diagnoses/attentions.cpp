@@ -103,6 +103,23 @@ private slots:
         }));
     }
 
+    void whatCouldNotBeReadDoesNotLookLikeNoAllergy()
+    {
+        CaseBooks desk;
+        desk.Show(513);
+        const std::unique_ptr<QWidget> made(desk.active->FindModule(miAttention)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miAttention;mcMini;"))));
+        auto &mini = static_cast<TZVMiniFrame &>(*made);
+        const auto isTold = [&] {
+            return std::ranges::any_of(mini.findChildren<QLabel *>(), [](const QLabel *label) { return label->text() == "This could not be read."; });
+        };
+        desk.clinic.Run("ALTER TABLE Attention RENAME TO Away");
+        QVERIFY_THROWS_EXCEPTION(Error, mini.LoadData());
+        QVERIFY(isTold());
+        desk.clinic.Run("ALTER TABLE Away RENAME TO Attention");
+        mini.LoadData();
+        QVERIFY(!isTold());
+    }
+
     void theStoredTypeStaysAChoice()
     {
         CaseBooks desk;

@@ -4,6 +4,7 @@
 #include "core/base/compress.h"
 #include "core/facade/frameset.h"
 #include "core/facade/journal.h"
+#include "core/facade/sessionfacade.h"
 #include "frames/listframe.h"
 #include "modules/journal/journal_data.h"
 #include "modules/journal/journal_mini.h"
@@ -364,6 +365,26 @@ private slots:
         auto *const frame = desk.Open<TfrmJournalOverView>(view);
         QVERIFY(Text(*frame).contains("2024-06-14 (53 years 3 months)") && Text(*frame).contains("2023-06-16"));
         QVERIFY(IsFiltered(*frame));
+    }
+
+    void whatIsWrittenAfterMidnightIsSeen()
+    {
+        CaseBooks desk;
+        TZVCustomSettings(desk.session.settings.get(), ModuleSettingsPath(miJournal)).WriteInteger("MonthFilter", 24);
+        const auto wait = [&](int minutes) {        // the client watches all the time, or the session ends
+            for (; minutes > 0; minutes -= 20) {
+                SetNow(Now().AddMinutes(20));
+                CoSessionFacade::CreateRemote("localhost")->Watch(desk.session.ticket);
+            }
+        };
+        wait(15 * 60 + 40);
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(Text(*frame).startsWith("2024-06-14"));
+        wait(20);
+        desk.clinic.Add(50, {{"Title", "Ny"}, {"DataDate", QVariant::fromValue(Now())}}, 601);
+        desk.active->FindModule(miBookMemo)->PostDataRowNew();
+        QTRY_VERIFY(Text(*frame).startsWith("2024-06-16"));
     }
 
     void manyRecordsArePrivateAtOnce()
