@@ -188,7 +188,8 @@ void TZVJournalData::WriteContent(TZVDataRow &row, TZVdaModule &module)
         module.GetDataRowPreview(row);
     } catch (...) {
         KeepError();
-        row.ClearData();            // half a record would pass for the whole
+        row.ClearData();            // half a record would pass for the whole, and without any text it would not be there
+        row.AddText(module.GetCaption(), false, tr("This could not be read."));
         failed_.push_back(row.id);
     }
 }
@@ -196,7 +197,7 @@ void TZVJournalData::WriteContent(TZVDataRow &row, TZVdaModule &module)
 // Others need not have the content written again. An empty one is not sent: it would stand for the record with everybody.
 void TZVJournalData::KeepContent(TZVDataRow &row)
 {
-    if (row.deleted || row.GetItems().empty())
+    if (row.deleted || row.GetItems().empty() || std::ranges::find(failed_, row.id) != failed_.end())
         return;
     if (!cache_.IsOpen())
         cache_ = Recordset(QList<FieldDef>{{"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer}, {"Data", FieldType::Blob}});

@@ -101,14 +101,18 @@ void DrugsEditor::AddCopies(const TCopyPrescList &copies)
 {
     const int before = int(lines_.size());
     cautions->Forget();
-    guarded(this, [&] {                 // those before a failure stay, and are checked like all others
+    bool isWhole = false;
+    guarded(this, [&] {
         for (const TPrescCopyRec &copy : copies) {
             const RecordRows record = Module().GetRow(copy.dataRowID);
             Module().CheckPatient(record);
             if (!record.IsEmpty() && !AddCopy(record, copy))
                 break;
         }
+        isWhole = true;
     });
+    while (!isWhole && lines_.size() > before)          // nobody counts which of five drugs are missing
+        RemoveLine(int(lines_.size()) - 1);
     if (lines_.size() == before)
         return;
     LinesChanged();

@@ -92,8 +92,10 @@ void RecordModuleBase::OfferBarButton(const QString &actionName)
 void RecordModuleBase::AttachModuleBar(TZVImageViewList *bar)
 {
     TZVdaModule::AttachModuleBar(bar);
-    if (barAction_ && bar)
-        bar->AddActionButton(GetModuleID(), HasCurrentRecords(), barAction_);
+    if (!barAction_ || !bar)
+        return;
+    bar->AddActionButton(GetModuleID(), true, barAction_);         // it goes only when the server says that there are none
+    bar->SetButtonVisible(GetModuleID(), HasCurrentRecords());
 }
 
 void RecordModuleBase::Notify(int message, TModuleID sender, int value)

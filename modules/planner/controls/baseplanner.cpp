@@ -102,8 +102,20 @@ void TSPBasePlanner::RequestAndShow(const std::function<void(const TSPPlannerRes
         return;
     const QScopedValueRollback requesting(requesting_, true);
     const TSPCustomSource::Update update(source_);
+    isUnread_ = true;
+    const auto again = qScopeGuard([this] {
+        if (isUnread_)
+            QTimer::singleShot(10'000, this, [this] {
+                try {
+                    if (isUnread_)
+                        RequestData();
+                } catch (const std::exception &) {      // the user has been told
+                }
+            });
+    });
     for (const TSPPlannerResource &resource : QList(resources_))
         request(resource);
+    isUnread_ = false;
 }
 
 bool TSPBasePlanner::IsItemVisible(const TSPPlanItem *item) const
@@ -414,6 +426,8 @@ void TSPBasePlanner::paintEvent(QPaintEvent *)
     painter.fillRect(viewport()->rect(), Look().window);
     painter.setFont(font());
     painter.setPen(active_ && !resources_.isEmpty() ? Look().text : Look().quiet);
-    if (source_)
+    if (isUnread_ && !requesting_)          // time that is taken must not look free
+        painter.drawText(viewport()->rect(), Qt::AlignCenter, tr("This could not be read."));
+    else if (source_)
         Paint(painter);
 }

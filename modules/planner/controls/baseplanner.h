@@ -179,7 +179,7 @@ protected:
     TSPWeekStart weekStart_ = wsMonday;
     QColor backgroundColor_;
     bool otherUnitShowGrayed_ = false;
-    bool requesting_ = false;
+    bool requesting_ = false, isUnread_ = false;
 
 private:
     enum class Edge { None, Start, End };
