@@ -87,16 +87,16 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
         const qreal head = std::max(36., painter.boundingRect(room, Qt::TextWordWrap, caseBook.patient).height() + 10);
         const QSizeF body(sheet.width(), sheet.height() - head);
         QString facts;
-        for (const auto &[caption, value] : {std::pair("Journal", caseBook.name), {"Enhet", caseBook.unit},
-                                             {"Utskriven", ClinicTime().date().toString(Qt::ISODate)},
-                                             {"Mottagare", receiver}})
+        for (const auto &[caption, value] : {std::pair("Casebook", caseBook.name), {"Unit", caseBook.unit},
+                                             {"Printed", ClinicTime().date().toString(Qt::ISODate)},
+                                             {"Receiver", receiver}})
             if (!value.isEmpty())
                 facts += QString("<tr><td width='24%'>%1:</td><td style='white-space: pre-wrap'>%2</td></tr>").arg(caption, value.toHtmlEscaped());
         QTextDocument text;
         text.setUseDesignMetrics(true);
         text.setDocumentMargin(0);
-        text.setHtml("<h2>Journalkopia</h2><table width='100%' cellspacing='0' cellpadding='2'>" + facts + "</table>"
-                     + (caseBook.records.isEmpty() ? "<p>Inga journaluppgifter.</p>" : caseBook.records));
+        text.setHtml("<h2>Printed casebook</h2><table width='100%' cellspacing='0' cellpadding='2'>" + facts + "</table>"
+                     + (caseBook.records.isEmpty() ? "<p>No records.</p>" : caseBook.records));
         SetTabStops(text);
         KeepTogether(text, body);
         for (int page = 0; page < text.pageCount(); ++page) {

@@ -95,7 +95,7 @@ private slots:
         PrintCaseBooks(nullptr, tpSchool, {PatientID(514)});
         QCOMPARE(CaseBookPaper::TextOf(printed), paper.Text());
         const auto corner = [](const QString &pdf) {
-            static const QRegularExpression heading("xMin=\"([\\d.]+)\" yMin=\"([\\d.]+)\"[^>]*>Journalkopia");
+            static const QRegularExpression heading("xMin=\"([\\d.]+)\" yMin=\"([\\d.]+)\"[^>]*>Printed<");
             const QRegularExpressionMatch place = heading.match(CaseBookPaper::TextOf(pdf, "-bbox"));
             return QPointF(place.captured(1).toDouble(), place.captured(2).toDouble());
         };
@@ -199,7 +199,7 @@ private slots:
         // What has no room is cut on paper, and still a text in the file.
         const QString words = CaseBookPaper::TextOf(paper.Files().last().filePath(), "-bbox");
         const auto edge = [&words](const char *pattern) { return QRegularExpression(pattern).match(words).captured(1).toDouble(); };
-        const double end = edge(R"re(yMax="([\d.]+)">Male<)re"), text = edge(R"re(yMin="([\d.]+)"[^>]*>Journalkopia<)re");
+        const double end = edge(R"re(yMax="([\d.]+)">Male<)re"), text = edge(R"re(yMin="([\d.]+)"[^>]*>Printed<)re");
         QVERIFY2(end > 0 && end < text, qPrintable(QString("%1 %2").arg(end).arg(text)));
     }
 
