@@ -362,7 +362,8 @@ public:
     }
     Two FindArticlesByNr(const Ticket &ticket, const QString &pattern, const QString &code, const QString &ofNr, const QString &ofType) override
     {
-        return Find(ticket, "a.ArticleNrFold", {code, ofNr, ofType, Like(pattern)});
+        static const QRegularExpression zeros("^0+(?=.)");          // agreements print 101 as 0101
+        return Find(ticket, "a.ArticleNrFold", {code, ofNr, ofType, Like(QString(pattern).remove(zeros))});
     }
     Two FindArticlesByText(const Ticket &ticket, const QString &pattern, const QString &code, const QString &ofNr, const QString &ofType) override
     {

@@ -396,6 +396,7 @@ private slots:
         };
         QCOMPARE(found(&IEDkClient::FindArticlesByNr, "21"), " ");
         QCOMPARE(found(&IEDkClient::FindArticlesByNr, "2_01"), "2101|2301|2501 KON|TLF|BLOD");
+        QCOMPARE(found(&IEDkClient::FindArticlesByNr, "02101"), "2101 KON");
         QCOMPARE(found(&IEDkClient::FindArticlesByCode, "a\\b"), "4500 A\\B");
         QCOMPARE(found(&IEDkClient::FindArticlesByText, "øRE%"), "4500 A\\B|MERE");
         QCOMPARE(Column(Dk()->SearchArticles(anna, "SPC", "58", "kon%"), "ArticleNr"), "2101|2102");
