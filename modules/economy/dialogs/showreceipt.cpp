@@ -34,6 +34,19 @@ QHBoxLayout *SideBySide(const Item &left, const Item &right)
     return box;
 }
 
+// Who is asked for what the patients have not paid of these visits.
+QString Funders(const TTrMain &payment)
+{
+    QStringList funders;
+    for (const TTrArticle &line : payment.articles->articles)
+        if (line.trArticleClaimID) {
+            const int agreement = Ask(&IEcClient::GetTrArticleClaimHead, line.trArticleClaimID).Int("EcContractID");
+            funders << Ask(&IEcClient::GetEcContract, agreement).Text("Name");
+        }
+    funders.removeDuplicates();
+    return funders.join(", ");
+}
+
 class TFormViewCancellation : public TZVStoredPosForm {
     Q_DECLARE_TR_FUNCTIONS(TFormViewCancellation)
 
@@ -51,6 +64,7 @@ public:
         AddValue(values, "LabelNumber", "#", QString::number(cancellation.number));
         QLabel *const original = AddValue(values, "LabelOriginalNumber", tr("Original number:"), QString::number(cancellation.originalNumber));
         SetLinkText(original, original->text());
+        AddValue(values, "LabelStatus", tr("Cancelling") + ':', FrameData()->GetTerm(TermID(cancellation.cancellationTypeID)).termName);
         auto *const comment = MakeField<QPlainTextEdit>("MemoComment");
         comment->setPlainText(cancellation.comment);
         comment->setReadOnly(true);
@@ -121,8 +135,11 @@ TFormShowReceipt::TFormShowReceipt(std::unique_ptr<TTrMain> transaction, const I
     });
     OnClick(copy, [this] { transaction_->Print(); });
     OnClick(ButtonRefund, [this, &payment] {
+        QString message = tr("Payment refunding is complete");
+        if (const QString funders = Funders(payment); !funders.isEmpty())
+            message += "\n\n" + tr("The visit is no longer claimed from %1. If it took place, register it anew on its day, with the free pass if there is one.").arg(funders);
         if (handlers_.OnRefund(payment.trMainID, payment.ecPaymentType, payment.patientID))
-            Corrected(tr("Refunded"), tr("Payment refunding is complete"));
+            Corrected(tr("Refunded"), message);
         else
             ShowStoredStatus();
     });
@@ -193,9 +210,10 @@ void TFormShowReceipt::OnClick(QPushButton *button, const std::function<void()> 
 void TFormShowReceipt::ShowStoredStatus()
 {
     const Recordset head = Ask(&IEcClient::GetTransaction, transaction_->trMainID);
-    ShowStatus(head.Int("RefundTypeID_Refunded") > 0           ? tr("Refunding")
+    const auto why = [&](const char *field) { return ": " + FrameData()->GetTerm(head.Get<TermID>(field)).termName; };
+    ShowStatus(head.Int("RefundTypeID_Refunded") > 0           ? tr("Refunding") + why("RefundTypeID_Refunded")
                : head.Int("RefundTypeID_RefundedBy") > 0       ? tr("Refunded")
-               : head.Int("CancellationTypeID_Canceled") > 0   ? tr("Cancelling")
+               : head.Int("CancellationTypeID_Canceled") > 0   ? tr("Cancelling") + why("CancellationTypeID_Canceled")
                : head.Int("CancellationTypeID_CanceledBy") > 0 ? tr("Cancelled") : QString());
 }
 

@@ -22,21 +22,6 @@ std::optional<Reason> AskReason(const Recordset &types, const QString &prompt, c
         return {};
     return Reason{dialog.Current().Int("TermID"), dialog.Current().Text("TermName"), dialog.Comment(), !dialog.NoPrintOut};
 }
-
-// Who is asked for the rest of these visits
-QString Funders(const TTrMain &payment)
-{
-    QStringList funders;
-    if (!payment.subComp && !payment.subUnits)
-        return {};
-    for (const TTrArticle &line : payment.articles->articles)
-        if (line.trArticleClaimID) {
-            const int agreement = Ask(&IEcClient::GetTrArticleClaimHead, line.trArticleClaimID).Int("EcContractID");
-            funders << Ask(&IEcClient::GetEcContract, agreement).Text("Name");
-        }
-    funders.removeDuplicates();
-    return funders.join(", ");
-}
 }
 
 TTrRefund::TTrRefund(const TThisEcSession &session, const TTrMain &payment, int refundKind, TZVParty *ownParty)
@@ -67,9 +52,6 @@ bool TTrRefund::Save()
         isRead = true;
     });
     AfterStoring(reason->print && isRead);
-    if (const QString funders = Funders(*payment_); !funders.isEmpty())
-        MessageDlgCaption(QObject::tr("Refund"), QObject::tr("The visit is no longer claimed from %1. If it took place, register it anew on its day, "
-                                                             "with the free pass if there is one.").arg(funders), mtInformation, mbOK, {}, mbOK);
     return true;
 }
 

@@ -10,7 +10,7 @@ public:
     int orgTrMainID = 0, refundTypeID = 0;
     QString refundTypeName;
 
-    bool Save();                        // asks for the type, and whether what is claimed took place
+    bool Save();                        // asks for the type
     int GetOriginalNumber() const;
     bool Load(int trMainID) override;
     void Print() override;

@@ -73,7 +73,45 @@ private slots:
             RegisterDesk::OK(payment);
         }});
         ShowTransaction(4, nullptr, "Kassa 1", {.OnRefund = [](int, int, PatientID) { return true; }});
-        QCOMPARE(seen, QStringList({"Refunding", "Original # 3", MoneyText(Amount(-100)).replace(QChar::Nbsp, ' '), "Refunded", "# 3", ""}));
+        QCOMPARE(seen, QStringList({"Refunding: Felregistrering", "Original # 3", MoneyText(Amount(-100)).replace(QChar::Nbsp, ' '), "Refunded", "# 3", ""}));
+    }
+
+    void whyItWasCancelledStandsOnTheScreenOnly()
+    {
+        RegisterDesk siv;
+        Cashier cashier(siv.desk.clinic, "siv", 1);
+        cashier.Open();
+        const int cancellation = cashier.Cancel(1);
+        QString why;
+        siv.Expect({[&](QWidget &shown) {
+            why = Label(shown, "LabelStatus");
+            Trigger(shown, "ButtonCopy");
+            RegisterDesk::OK(shown);
+        }});
+        ShowTransaction(cancellation, nullptr, "Kassa 1");
+        QCOMPARE(why, "Felregistrering");
+        QVERIFY2(siv.printer.jobs == 1 && !siv.printer.words.contains("Felregistrering"), qPrintable(siv.printer.words));
+    }
+
+    void aRefundTellsWhoPaysNoMore_data()
+    {
+        QTest::addColumn<int>("payment");
+        QTest::addColumn<QString>("told");
+        QTest::newRow("of a sale") << 1 << "Payment refunding is complete";
+        QTest::newRow("of a visit under an agreement") << 5 << "Payment refunding is complete\n\nThe visit is no longer claimed from Region Norr. "
+                                                              "If it took place, register it anew on its day, with the free pass if there is one.";
+    }
+    void aRefundTellsWhoPaysNoMore()
+    {
+        QFETCH(int, payment);
+        RegisterDesk siv;
+        const Answers answers;
+        siv.Expect({[](QWidget &shown) {
+            Trigger(shown, "ButtonRefund");
+            RegisterDesk::OK(shown);
+        }});
+        ShowTransaction(payment, nullptr, {}, {.OnRefund = [](int, int, PatientID) { return true; }});
+        QTEST(answers.texts.join('|'), "told");
     }
 
     void subItemsAddWhatIsStored_data()
