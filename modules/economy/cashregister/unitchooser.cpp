@@ -180,7 +180,7 @@ void EcUnitChooser::ShowAgreement()
         if (const auto address = agreement.Get<AddressID>("AddressID"))
             if (const QString name = TZVAddressFormList(this).GetAddressField(address, "Name").trimmed(); !name.isEmpty())
                 text += " (" + name + ')';
-        const int level = agreement.Int("CurrentReimbLevel");
+        const int level = CurrentEcUnit().currentReimbLevel;       // of a claim that is edited: its own
         text += "   " + tr("Reimb level") + ": " + QString::number(level);
         const Amount first = agreement.Get<Amount>("ReimbursementLimit1"), second = agreement.Get<Amount>("ReimbursementLimit2");
         const Amount limit = level == 1 && first > Amount() ? first : level == 1 || level == 2 ? second : Amount();

@@ -239,6 +239,25 @@ private slots:
         }
     }
 
+    void aCorrectedClaimKeepsItsLevel()
+    {
+        ClaimDesk karin;
+        karin.desk.clinic.Run("UPDATE EcContract SET CurrentReimbLevel = 2");
+        karin.desk.clinic.Run("UPDATE EcItem SET CompLevel = 2 WHERE EcItemID = 22");
+        EconomyFrame *const frames[] = {karin.Show("ClaimList", regionNorr), karin.Show("ClaimBasisView", regionNorr),
+                                        karin.desk.Open<TfrmEcClaimView>(BuildClaimViewCommand(1))};
+        for (EconomyFrame *const frame : frames) {
+            QVERIFY(Trigger(*frame, "btnEdit"));
+            auto *const correction = karin.Front<TfrmeconomyOverView>();
+            QVERIFY(correction);
+            QCOMPARE(correction->findChild<TZVTreeList *>("cxGridArticle")->GetRowCount(), 1);
+            const QString agreement = correction->findChild<QLabel *>("LabelSelectedContract")->text();
+            QVERIFY2(agreement.contains("Reimb level: 1"), qPrintable(agreement));
+            correction->CloseFrame();
+            QApplication::processEvents();
+        }
+    }
+
     void onlyTheNewestVersionIsEdited()
     {
         ClaimDesk karin;
