@@ -1,4 +1,6 @@
+#include "controls/fields/monthcalendar.h"
 #include "core/base/clinicclock.h"
+#include "core/base/resources.h"
 #include "core/facade/communication.h"
 #include "core/facade/economy/edkclient.h"
 #include "modules/economy/cashregister/patientarea.h"
@@ -11,7 +13,7 @@
 namespace {
 // What an auditor writes down beside the program: who paid what at which register, and what the funder owes for it now.
 struct Visit {
-    int agreement = 1, claim, payment = 0, cashReg = 3;
+    int agreement = 1, level = 1, claim = 0, payment = 0, cashReg = 3;
     PatientID patient;
     Amount fee, reimbursement;
     bool isConfirmed = true, isPaid = true, isClaimed = true;
@@ -35,7 +37,18 @@ public:
     {
         desk.clinic.Run("INSERT INTO EcCashReg (EcCashRegID, EcModuleID, Name) VALUES (4, 2, 'Avtalskassa 2')");
         desk.clinic.Run("INSERT INTO EcCashRegUser (EcCashRegID, UserID) VALUES (4, 14)");
-        desk.clinic.Run("UPDATE EcContract SET ReimbursementLimit1 = 0, ReimbursementLimit2 = 0");       // its articles are those of level 1
+        for (const char *const statement : {
+                 "INSERT INTO EcItem (EcItemID, EcItemTypeID, EcItemName, Compensation, CompLevel, Ackumulate, Active) VALUES "
+                 "(31, 3, 'Nybesök', 4000000, 2, 1, 1), (32, 3, 'Återbesök', 2500000, 2, 1, 1)",
+                 "INSERT INTO EcArticle (EcArticleID, EcModuleID, Name, Active) VALUES (311, 2, 'Nybesök', 1), (312, 2, 'Återbesök', 1)",
+                 "INSERT INTO EcArticleItem (EcArticleID, EcItemID, SortOrder) VALUES (311, 31, 1), (312, 32, 1)"})
+            desk.clinic.Run(statement);
+        desk.clinic.Run("UPDATE EcContract SET ReimbursementLimit1 = ?, ReimbursementLimit2 = 0", {(begunWith + limit).Count()});
+        const QJsonObject model = QJsonDocument::fromJson(Contents(ResourceFile("clinic/cashregister.json"))).object();
+        for (const QJsonValue &report : model["rows"]["EcReport"].toArray())
+            if (report["Name"].toString() == "Intäkter")
+                desk.clinic.Run("INSERT INTO EcReport (EcReportID, EcModuleID, Name, Type, Active, ReportDef) VALUES (2, 2, 'Intäkter', 1, 1, ?)",
+                                {report["ReportDef"].toString()});
         calculatesFee_ = seed % 2;
         Set("EcFeeCalculate", calculatesFee_ ? "1" : "0", 2);
         Set("AddDiagnosisToArticle", "0", 2);
@@ -96,6 +109,23 @@ public:
             if (const QString now = Closing(cashReg, session); now != paper)
                 changed << now + " instead of " + paper;
         return Text(changed);
+    }
+
+    // The income of each day so far, printed once more: a day that is over stays as it was, and all together are what the clinic has taken.
+    QString PrintIncome()
+    {
+        QStringList wrong;
+        Amount sum;
+        incomes_.emplace_back(Today(), QString());
+        for (auto &[day, paper] : incomes_) {
+            const QString now = Income(day);
+            if (paper.isEmpty())
+                paper = now;
+            if (now != paper)
+                wrong << QString("income of %1: %2, not %3").arg(day.ToQDate().toString(Qt::ISODate), now, paper);
+            sum += ReadAmount(now.section(' ', 1, 1)).value_or(Amount(-1));
+        }
+        return Text(wrong << Difference("income", sum, balance_));
     }
 
     QString Sum()
@@ -188,13 +218,19 @@ private:
         }
         if (basis)
             wrong << Difference(QString("paper of basis %1").arg(basis), TotalOnPaper(), total);
-        Amount used(agreement == 1 ? 25000 - 800 - 500 : 0);        // the sample clinic has not counted its first visits
-        for (const Visit &visit : visits_)
-            used += visit.agreement == agreement && (visit.isClaimed || visit.waiting) ? visit.reimbursement : Amount();
-        const qint64 counted = desk.clinic.Value("SELECT AckReimbursement FROM EcContract WHERE EcContractID = ?", {agreement}).toLongLong();
-        wrong << Difference(QString("used up of agreement %1").arg(agreement), Amount::FromCount(counted), used);
+        const qint64 counted = desk.clinic.Value("SELECT InitialReimbursement + AckReimbursement FROM EcContract WHERE EcContractID = ?", {agreement}).toLongLong();
+        wrong << Difference(QString("used up of agreement %1").arg(agreement), Amount::FromCount(counted), Used(agreement));
         return Text(wrong);
     }
+    Amount Used(int agreement) const
+    {
+        Amount used = agreement == 1 ? begunWith - Amount(800 + 500) : Amount();        // the sample clinic has not counted its first visits
+        for (const Visit &visit : visits_)
+            used += visit.agreement == agreement && (visit.isClaimed || visit.waiting) ? visit.reimbursement : Amount();
+        return used;
+    }
+    int Level() const { return Used(agreement_) > (agreement_ == 1 ? begunWith + limit : limit) ? 2 : 1; }
+    static Amount Price(bool isNew, int level) { return Amount((isNew ? 800 : 500) / level); }
 
     int Any(int count) { return int(random_() % uint(count)); }
     Amount AnyReimbursement() { return Amount(400 + 50 * Any(10)); }
@@ -211,30 +247,62 @@ private:
 
     void Pay()
     {
+        std::vector<Visit> visits;
+        for (int count = 1 + Any(2); count; --count)
+            visits.push_back({.fee = Amount(100 * Any(2)), .reimbursement = AnyReimbursement(), .isConfirmed = Any(3) > 0});
+        Pay(PatientID(515 + Any(3)), visits);
+    }
+    void Pay(PatientID patient, const std::vector<Visit> &visits)
+    {
         const Cashier &cashier = cashiers_.at(AnyOpenRegister());
-        const PatientID patient(515 + Any(3));
         QList<int> lines;
         const size_t first = visits_.size();
-        for (int count = 1 + Any(2); count; --count) {
-            Visit visit{.agreement = agreement_, .claim = 0, .cashReg = cashier.cashReg, .patient = patient, .fee = Amount(100 * Any(2)), .reimbursement = AnyReimbursement(),
-                        .isConfirmed = Any(3) > 0};
-            const auto [line, claim, level] = cashier.Claim(patient, visit.fee.ToDouble(), visit.reimbursement.ToDouble(), 0, !visit.isConfirmed, agreement_);
+        for (const Visit &paid : visits) {
+            const auto [line, claim, level] = cashier.Claim(patient, paid.fee.ToDouble(), paid.reimbursement.ToDouble(), 0, !paid.isConfirmed, agreement_);
             lines << line;
-            visit.claim = claim;
-            visits_.push_back(visit);
-            today_[cashier.cashReg].cash += visit.fee;
+            visits_.push_back({.agreement = agreement_, .claim = claim, .cashReg = cashier.cashReg, .patient = patient, .fee = paid.fee,
+                               .reimbursement = paid.reimbursement, .isConfirmed = paid.isConfirmed});
+            today_[cashier.cashReg].cash += paid.fee;
         }
         const int payment = cashier.Pay(lines, patient);
         for (size_t line = first; line < visits_.size(); ++line)
             visits_[line].payment = payment;
     }
+    // In the client, but for the claims of a fee, whose articles it does not have.
     void Correct()
     {
-        if (Visit *const visit = AnyVisit(&Visit::isClaimed)) {
+        Visit *const visit = AnyVisit(&Visit::isClaimed);
+        if (!visit)
+            return;
+        if (visit->fee) {
             visit->reimbursement = AnyReimbursement();
             visit->isConfirmed = Any(3) > 0;
             cashiers_.at(3).Claim(visit->patient, visit->fee.ToDouble(), visit->reimbursement.ToDouble(), visit->claim, !visit->isConfirmed, visit->agreement);
+            return;
         }
+        const bool isNew = Any(2);
+        visit->reimbursement = Price(isNew, visit->level);
+        visit->isConfirmed = true;
+        EconomyFrame *const claims = Show("ClaimList", {{"EcModuleID", "2"}, {"EcContractID", QString::number(visit->agreement)}});
+        Select(*ListOf(claims), [&](const TZVTreeListRow &row) { return row.GetTag() == visit->claim; });
+        Trigger(*claims, "btnEdit");
+        claims->CloseFrame();
+        auto *const correction = Front<TfrmeconomyOverView>();
+        auto *const articles = correction->findChild<TZVTreeList *>("cxGridArticle");
+        const Answers save{mrOk};
+        Select(*articles, [&](const TZVTreeListRow &row) { return row.GetText(2) == (isNew ? "Nybesök" : "Återbesök"); });
+        QTest::keyClick(articles->SubTreeList, Qt::Key_Insert);
+        if (save.texts != QStringList{"Do you want to save new version of current claim?"})
+            QTest::qFail(qPrintable("The claim was not corrected: " + save.texts.join('|')), __FILE__, __LINE__);
+        correction->CloseFrame();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);       // or the next articles are looked for in its list
+    }
+    static void Select(TZVTreeList &list, const std::function<bool(const TZVTreeListRow &)> &is)
+    {
+        for (int row = 0; row < list.GetRowCount(); ++row)
+            if (is(*list.GetRow(row)))
+                return list.SetSelectedRow(row);
+        QTest::qFail("It is not listed", __FILE__, __LINE__);
     }
 
     // The register stays open all the time, also while the agreement is renewed.
@@ -248,6 +316,7 @@ private:
     {
         const PatientID patient(515 + Any(3));
         const bool isNew = Any(2);
+        const int level = Level();
         Open(patient.value, 3);
         const auto save = [&] {
             const Answers told;
@@ -257,8 +326,8 @@ private:
         // When the agreement was renewed after the patient came, they are chosen once more.
         if (!save() && !(Trigger(*frame, "ButtonClearArticles") && save()))
             QTest::qFail("It was not saved", __FILE__, __LINE__);
-        visits_.push_back({.agreement = agreement_, .claim = Newest("TrArticleClaimID", "TrArticleClaim"), .patient = patient,
-                           .reimbursement = Amount(isNew ? 800 : 500), .isPaid = false, .isClaimed = false, .waiting = Newest("TrArticleID", "TrArticle")});
+        visits_.push_back({.agreement = agreement_, .level = level, .claim = Newest("TrArticleClaimID", "TrArticleClaim"), .patient = patient,
+                           .reimbursement = Price(isNew, level), .isPaid = false, .isClaimed = false, .waiting = Newest("TrArticleID", "TrArticle")});
     }
     void PayWaiting()
     {
@@ -273,9 +342,7 @@ private:
         auto *const patient = frame->findChild<EcPatientArea *>();
         TZVTreeList &waiting = *patient->ZVTreeListPendingArticle;
         patient->setCurrentWidget(waiting.parentWidget());
-        for (int row = 0; row < waiting.GetRowCount(); ++row)
-            if (waiting.GetRow(row)->GetTag() == visit->waiting)
-                waiting.SetSelectedRow(row);
+        Select(waiting, [&](const TZVTreeListRow &row) { return row.GetTag() == visit->waiting; });
         if (!patient->AddPendingToPayment() || !Register(Press("ButtonNoPrint")))
             QTest::qFail("It was not paid", __FILE__, __LINE__);
         visit->waiting = 0;
@@ -291,8 +358,8 @@ private:
     void RenewAgreement()
     {
         desk.clinic.Run("UPDATE EcContract SET Active = 0");
-        desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, AddressID, CurrentReimbLevel, Active) VALUES (?, 2, 'Region Norr', 10, 1, 1)",
-                        {++agreement_});
+        desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, AddressID, CurrentReimbLevel, ReimbursementLimit1, Active) "
+                        "VALUES (?, 2, 'Region Norr', 10, 1, ?, 1)", {++agreement_, limit.Count()});
         desk.clinic.Run("UPDATE EcUnit SET EcContractID = ? WHERE EcUnitID = 3", {agreement_});
     }
 
@@ -312,15 +379,22 @@ private:
         const int cashReg = AnyOpenRegister();
         TThisEcSession session;
         SelectCashRegister(session, cashReg);
-        const Answers asked{mrOk};
+        const Answers asked;
         Expect({[&](QWidget &dialog) {
             Trigger(dialog, "ButtonNoPrintOut");
             ListOf(&dialog)->SelectFirstRow();
             Trigger(dialog, "ButtonNoPrintOut");
         }});
-        if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr) || asked.texts.value(0) != "Select refund type")
+        if (!RefundPayment(visit->payment, pkCash, visit->patient, session, nullptr) || asked.texts != QStringList{"Select refund type"})
             QTest::qFail("It was not refunded as it ought to be", __FILE__, __LINE__);
+        const PatientID patient = visit->patient;
+        std::vector<Visit> visits;
+        for (const Visit &line : visits_)
+            if (line.payment == visit->payment)
+                visits.push_back(line);
         today_[cashReg].refunded += GiveBack(visit->payment, cashReg);
+        if (Any(2))             // only the way of payment was wrong: the patient was there
+            Pay(patient, visits);
     }
     Amount GiveBack(int payment, int cashReg)
     {
@@ -390,6 +464,22 @@ private:
         return Printed(printer.words, "Claim total");
     }
 
+    // Number, fee and VAT of the cash payments
+    QString Income(DateTime day)
+    {
+        const Answers told;
+        const QPointer report = Show("CustReports", {{"EcModuleID", "2"}});
+        for (const char *const name : {"DateFrom", "DateTo"})
+            report->findChild<TZVDropDownMonthCalendar *>(name)->SetDate(day);
+        report->findChild<TZVTreeList *>("cxGridReports")->SelectFirstRow();
+        printer.words.clear();
+        Trigger(*report, "ButtonRunReport");
+        Front<EconomyFrame>()->CloseFrame();
+        if (report)
+            report->CloseFrame();
+        return told.texts.isEmpty() ? printer.words.section("Kontant ", 1).section(" Kort", 0, 0) : "0 0 0";
+    }
+
     static QString Difference(const QString &what, Amount is, Amount ought)
     {
         return is == ought ? QString() : QString("%1: %2, not %3").arg(what, FixedText(is), FixedText(ought));
@@ -400,6 +490,7 @@ private:
         return lines.join('\n');
     }
 
+    const Amount begunWith = Amount(30000 + 25000), limit = Amount(3000);      // of an agreement, until it pays less for a visit
     std::mt19937 random_;
     int agreement_ = 1;                 // the newest one
     bool calculatesFee_ = false;
@@ -415,6 +506,7 @@ private:
         QString paper;
     };
     std::vector<SignedClosing> closings_;
+    std::vector<std::pair<DateTime, QString>> incomes_;
     std::vector<Visit> visits_{{.claim = 1, .payment = 5, .patient = PatientID(516), .reimbursement = Amount(800)},
                                {.claim = 2, .payment = 6, .patient = PatientID(515), .reimbursement = Amount(500)}};
     QPointer<EconomyFrame> basis_;
@@ -442,6 +534,7 @@ private slots:
             days.Work();
             QCOMPARE(days.Bill(), "");
             QCOMPARE(days.Close(), "");
+            QCOMPARE(days.PrintIncome(), "");
             QCOMPARE(days.ListClaims(), "");
             QCOMPARE(day % 2 ? days.Sum() + days.ClaimDanishBills() : "", "");
         }
