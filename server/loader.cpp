@@ -497,9 +497,28 @@ private:
             doubles_[patient] = {master, place_};
         if (name == "EDkPatientArticle" && row.contains("EDkBillID"))
             lines_[row["EDkBillID"].toVariant().toInt()] << row["EDkPatientArticleID"].toVariant().toInt();
+        KeepCount(*table, columns);
         store_.Put(name.toLatin1(), columns);
         if (name == "SystemSetting" && row["Name"] == "Clinic")
             CheckTimeZone();
+    }
+
+    // The file has the last receipt or invoice of the day when it was written. Counted from there, two patients would get the same number.
+    void KeepCount(const TableInfo &table, SqlColumns &columns) const
+    {
+        static const QStringList counts{"LastNumber", "LastInvoiceNr", "LastSequence"};
+        const auto count = std::ranges::find_if(columns, [](const auto &column) { return counts.contains(column.first); });
+        if (count == columns.end())
+            return;
+        QStringList keys;
+        SqlValues values;
+        for (const auto &[name, value] : columns)
+            if (table.Find(name)->key) {
+                keys << QString("%1 = ?").arg(name);
+                values << value;
+            }
+        const int now = store_.Value(QString("SELECT %1 FROM %2 WHERE %3").arg(count->first, table.name, keys.join(" AND ")), values).toInt();
+        count->second = std::max(now, count->second.Value().toInt());
     }
 
     // Without a known zone every desk would go by its own clock, or all by Greenwich time.

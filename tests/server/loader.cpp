@@ -337,6 +337,21 @@ private slots:
         QCOMPARE(dk->GetBill(anna, ours).Int("PatientID"), 515);
     }
 
+    void receiptsAndInvoicesCountOnWhenTheirFileIsLoadedAgain()
+    {
+        SampleClinic clinic;
+        for (const auto &[last, counted] : {std::pair(50, "50 50 50 50"), {20, "50 50 50 50"}, {70, "70 70 70 70"}}) {
+            LoadFiles(clinic.server, clinic.store, {File(qPrintable(QString(R"({"rows": {
+                "EcModule": [{"EcModuleID": 1, "LastNumber": %1}],
+                "EDkAgreement": [{"AgreementID": 1, "LastInvoiceNr": %1}],
+                "SickLeaveLvSequence": [{"UnitID": 3, "SequenceYear": 2024, "LastSequence": %1}],
+                "TalonSerie": [{"Serie": "00", "LastNumber": %1, "UnitID": 3}]}})").arg(last)))});
+            QCOMPARE(clinic.Value("SELECT (SELECT LastNumber FROM EcModule WHERE EcModuleID = 1) || ' ' || (SELECT LastInvoiceNr FROM EDkAgreement WHERE AgreementID = 1)"
+                                  "|| ' ' || (SELECT LastSequence FROM SickLeaveLvSequence WHERE UnitID = 3) || ' ' || (SELECT LastNumber FROM TalonSerie WHERE UnitID = 3)")
+                         .toString(), counted);
+        }
+    }
+
     void aRecordIsNotLeftOpenThatItsFileMakesPrivate()
     {
         SampleClinic clinic;
