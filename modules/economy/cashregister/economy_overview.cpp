@@ -130,6 +130,7 @@ void TfrmeconomyOverView::MakeTools()
     AddTool("ToolButtonCompanyOverview", tr("Company list"), "company", [this] { OpenEconomyFrame("CompanyOverview"); });
     AddTool("ToolButtonViewCompany", tr("View Company invoice"), "view", [this] { OpenCompanyInvoice(0, {}); });
     AddTool("ToolButtonOpenClaimBasis", tr("Open Claim basis"), "document", [this] {
+        TellOfEndedAgreements();
         ExecuteCommand(EconomyCommand("ClaimBasisView", {{"EcModuleID", QString::number(session_.ecModuleID)},
                                                          {"EcContractID", QString::number(units_->CurrentEcUnit().ecContractID)},
                                                          {"EcModuleName", session_.ecModuleName}}));
@@ -611,6 +612,18 @@ void TfrmeconomyOverView::OpenEconomyFrame(const QString &name, const QList<std:
     const QList<std::pair<QString, QString>> own{{"EcModuleID", QString::number(session_.ecModuleID)}, {"EcModuleName", session_.ecModuleName},
                                                  {"EcCashRegID", QString::number(session_.ecCashRegID)}, {"EcCashRegName", session_.ecCashRegName}};
     ExecuteCommand(EconomyCommand(name, own + further));
+}
+
+// Their last visits are in no basis of the agreement that has followed.
+void TfrmeconomyOverView::TellOfEndedAgreements()
+{
+    QStringList owing;
+    for (Recordset agreements = Ask(&IEcClient::GetEcContracts, session_.ecModuleID, false); !agreements.Eof(); agreements.Next())
+        if (!agreements.Bool("Active") && !Ask(&IEcClient::GetNewTrArticleClaims, agreements.Int("EcContractID"), Today()).IsEmpty())
+            owing << agreements.Text("Name");
+    if (!owing.isEmpty())
+        MessageDlgCaption(tr("Claim basis"), tr("These agreements have ended, and still have something to claim: %1. \"Claim basis\" in the menu \"New\" offers them.")
+                                                 .arg(owing.join(", ")), mtInformation, mbOK, {}, mbOK);
 }
 
 void TfrmeconomyOverView::OpenCustomerReports(int trSessionID)

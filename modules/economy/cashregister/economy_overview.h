@@ -82,6 +82,7 @@ private:
     void LoadPaymentList();
     bool OpenSessionIfClosed();
     void OpenCustomerReports(int trSessionID);
+    void TellOfEndedAgreements();                        // whose last visits are still to be claimed
     void OpenEconomyFrame(const QString &name, const QList<std::pair<QString, QString>> &further = {});
     bool LoadClaimFromCommand(const TZVParamList &params);
     void ShowClaim(const QString &title, const TTrArticle &line, Amount claimed);

@@ -476,6 +476,21 @@ private slots:
         QCOMPARE(d.Count("TrArticleClaim WHERE TrArticleClaimID > 2"), 2);      // the visit that waited, and its fee
     }
 
+    void theLastVisitsOfAnAgreementThatHasEndedAreNotForgotten()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("UPDATE EcContract SET Active = 0");
+        d.desk.clinic.Run("INSERT INTO EcContract (EcContractID, EcModuleID, Name, CurrentReimbLevel, Active) VALUES (2, 2, 'Region Syd', 1, 1)");
+        d.desk.clinic.Run("UPDATE EcUnit SET EcContractID = 2 WHERE EcUnitID = 3");
+        d.Open(0, 3);
+        const Answers told;
+        QVERIFY(Trigger(*d.frame, "ToolButtonOpenClaimBasis"));
+        QVERIFY2(told.texts.size() == 2 && told.texts.first().contains("something to claim: Region Norr."), qPrintable(told.texts.join('|')));
+        Cashier(d.desk.clinic, "karin", 3).ClaimBasis(1);
+        QVERIFY(Trigger(*d.frame, "ToolButtonOpenClaimBasis"));
+        QCOMPARE(told.texts.mid(2), QStringList{"No new claims found."});
+    }
+
     void aPaymentDoesNotGoOnWithoutTheArticleThatWasPicked()
     {
         Desk d("karin");
