@@ -19,8 +19,9 @@ class TestNewClinic : public QObject {
         Clinic()
         {
             QStringList files;
-            for (const QFileInfo &file : QDir(ResourceFile("clinic")).entryInfoList({"*.json"}))
-                files << file.filePath();
+            for (const char *const folder : {"clinic", "clinic/countries"})
+                for (const QFileInfo &file : QDir(ResourceFile(folder)).entryInfoList({"*.json"}))
+                    files << file.filePath();
             QFile model(ResourceFile("clinic/model.json"));
             QTemporaryFile own;
             if (!model.open(QFile::ReadOnly) || !own.open() || !own.write(model.readAll().replace(R"("Password": "")", R"("Password": "first one")")) || !own.flush())
@@ -30,7 +31,7 @@ class TestNewClinic : public QObject {
             Store &store = server.StoreOf("localhost");
             LoadFiles(server, store, files);
             store.Begin(true);
-            store.Run("UPDATE DrugService SET URLList = ?", {drugService.address});
+            store.Run("UPDATE DrugService SET URLList = CASE Name WHEN 'DK' THEN 'QVR.xls' ELSE ? END", {drugService.address});
             store.Commit();
             ForgetSilUrls();
 
@@ -89,13 +90,13 @@ private slots:
     {
         // What has to be chosen there, or nothing can be entered.
         const QMultiMap<QString, const char *> choices{
-            {"Aid", "cmbRegisterCx"}, {"Appointment", "cxTreeList2"}, {"Child care", "cboSchool"}, {"Child care centre", "cboChildCareCenter"},
-            {"Class Note", "cboSchoolYear"}, {"Class Note", "cboSchool"}, {"Contact", "cxTLContacts"}, {"Diagnosis", "cxtlDiaFolders"}, {"Draw", "lstImages"},
-            {"Draw", "cxComboSymbol"}, {"Health issue", "cmbRegisters"}, {"Heredity", "TreeList"}, {"Order", "dbgAnalysis"}, {"Payment", "cxGridArticle"},
-            {"Place on waitinglist", "cmbWaitList"}, {"Prescription", "cbRegister"}, {"Status check", "cmbTemplateList"}, {"Symbol", "cxSymbollistGrid"},
-            {"Vaccination", "TreeList"}};
-        // Nothing is sold yet; the others need an agreement, the payer's library, the official drugs or a program of their own.
-        const QStringList later{"Summation", "Claim basis", "Bill (DK)", "Referral (DK)", "Prescription (DK)", "New Bill (ZA)"};
+            {"Aid", "cmbRegisterCx"}, {"Appointment", "cxTreeList2"}, {"Bill (DK)", "cbxAgreement"}, {"Child care", "cboSchool"},
+            {"Child care centre", "cboChildCareCenter"}, {"Class Note", "cboSchoolYear"}, {"Class Note", "cboSchool"}, {"Contact", "cxTLContacts"},
+            {"Diagnosis", "cxtlDiaFolders"}, {"Draw", "lstImages"}, {"Draw", "cxComboSymbol"}, {"Health issue", "cmbRegisters"},
+            {"Heredity", "TreeList"}, {"Order", "dbgAnalysis"}, {"Payment", "cxGridArticle"}, {"Place on waitinglist", "cmbWaitList"},
+            {"Prescription", "cbRegister"}, {"Status check", "cmbTemplateList"}, {"Symbol", "cxSymbollistGrid"}, {"Vaccination", "TreeList"}};
+        // Nothing is sold yet; the others need an agreement or a program of their own.
+        const QStringList later{"Summation", "Claim basis", "New Bill (ZA)"};
         Clinic clinic;
         QStringList dead;
         for (const TZVFramesetContainer *const container : clinic.window.containers->GetContainers())
@@ -113,7 +114,7 @@ private slots:
                 const ModuleMenu *const menus = module->TakesPart() ? module->GetMainMenu(container->GetKind()) : nullptr;
                 for (const QPointer<QAction> &entry : menus ? Visitor::Entries(menus->mnuCreate) : QList<QPointer<QAction>>()) {
                     const QString name = entry->text().remove('&');
-                    if (later.contains(name))
+                    if (later.contains(name) || (container->GetKind() == ckMyWork && name.endsWith("(DK)")))        // there it asks for the patient first
                         continue;
                     for (TZVFramesetContainer *const shown : clinic.window.containers->GetContainers())
                         shown->CloseAllPages();
