@@ -99,6 +99,8 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     const bool isOpen = view()->isVisible();
     const int now = isOpen ? Marked() : currentIndex();
     int found = Find(word, std::max(0, now), Qt::MatchFixedString);         // 1 is not 10
+    if (found < 0)
+        found = int(marks.indexOf(word.toUpper()));
     if (found < 0 && (isBack || word.size() > 1))
         found = Find(word, std::max(0, now), Qt::MatchStartsWith);
     if (found < 0 && word.count(word[0], Qt::CaseInsensitive) == word.size()) {     // "P", "P": the next one

@@ -13,6 +13,7 @@ public:
         Q_ASSERT(qobject_cast<ChoiceBox *>(made));
         return static_cast<ChoiceBox *>(made);
     }
+    QStringList marks;                                  // what a cell shows in place of each entry; who types it means the entry
     bool Search(const QKeyEvent &key);                  // false: the key is none of a search
     void Settle();                                      // the user goes on
     bool IsUnknown() const;                             // the word that stands there is no entry

@@ -15,7 +15,6 @@ namespace {
 class ValueChoice : public ChoiceBox {
 public:
     using ChoiceBox::ChoiceBox;
-    QStringList marks;
     QString Text() const { return currentIndex() < 0 && !isEditable() ? placeholderText() : marks.value(currentIndex(), currentText()); }
     void SetText(const QString &text)
     {

@@ -72,6 +72,20 @@ private slots:
         }
     }
 
+    void whetherItIsPathologicalIsTypedAsTheGridShowsIt()
+    {
+        CaseBooks desk;
+        auto &edit = *desk.Open<TfrmQuickResultEdit>("miLab;mcNew;vsNew:-1:Results|True:DataRowId|1001:Simple|True");
+        for (const auto &[typed, mark] : {std::pair("*", "*"), {"no", ""}, {"y", "*"}, {"n/s", "N/S"}}) {
+            QVERIFY(Grid(edit).EditCell(Grid(edit).GetRow(1), colPathological));
+            for (const char *letter = typed; *letter; ++letter)
+                QTest::keyClick(QApplication::focusWidget(), *letter);
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+            QApplication::processEvents();
+            QCOMPARE(Grid(edit).GetRow(1)->GetText(colPathological), mark);
+        }
+    }
+
     // A value typed after the name of its analysis was refused with a beep, and the analysis was saved without it.
     void aValueTypedAfterItsAnalysisIsStored()
     {
