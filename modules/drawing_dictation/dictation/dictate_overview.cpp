@@ -32,6 +32,7 @@ TfrmDictateOverView::TfrmDictateOverView(QWidget *parent, bool ofUnit)
     AddTool("btnOpenJournal", tr("&Open casebook..."), "casebook", [this] { OpenDictationsCaseBook(); }, ttView, "btnDelete")->setVisible(ofUnit);
     for (const char *tool : {"btnNew", "btnEdit", "btnView"})
         Tool(tool)->setVisible(!ofUnit);
+    Tool("btnSettings")->setText(tr("Settings..."));            // Alt+T transcribes
     SetColumns(Columns());
     Rows->group = [](const Dictation &dictation) { return StatusCodeToText(dictation.status); };
 
