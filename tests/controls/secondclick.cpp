@@ -162,13 +162,13 @@ private slots:
     {
         QTest::addColumn<QString>("then");              // what "Sign" does to its page
         QTest::addColumn<int>("slow");                  // ms that it takes
-        QTest::addColumn<Keys>("keys");                 // with Alt, each so many ms after the last; below 0: while "Sign" was at work
+        QTest::addColumn<Keys>("keys");                 // with Alt, each so many ms after the last by the display's clock, however busy the machine is
         QTest::addColumn<QString>("done");
         QTest::newRow("he doubts that it was heard") << "closes" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
         QTest::newRow("from a list beside the page") << "closes beside" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
         QTest::newRow("time and again") << "closes" << 0 << Keys{{0, "s"}, {200, "s"}, {200, "s"}, {200, "s"}, {200, "s"}} << "S";
-        QTest::newRow("while it was at work") << "closes" << 900 << Keys{{0, "s"}, {-200, "s"}} << "S";
-        QTest::newRow("after a glance") << "closes" << 0 << Keys{{0, "s"}, {800, "s"}} << "Ss";
+        QTest::newRow("while it was at work") << "closes" << 900 << Keys{{0, "s"}, {700, "s"}} << "S";
+        QTest::newRow("after a glance") << "closes" << 0 << Keys{{0, "s"}, {10'000, "s"}} << "Ss";
         QTest::newRow("another letter") << "closes" << 0 << Keys{{0, "s"}, {200, "n"}} << "Sn";
         QTest::newRow("the page stays") << "stays" << 0 << Keys{{0, "s"}, {200, "s"}} << "SS";
         QTest::newRow("a list goes on to its next record") << "goes on" << 0 << Keys{{0, "s"}, {200, "s"}} << "S";
@@ -208,11 +208,9 @@ private slots:
         window.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         (then.endsWith("beside") ? &window : pages.currentWidget())->findChild<QLineEdit *>()->setFocus();
-        QElapsedTimer clock;
-        clock.start();
+        ulong time = 100'000;
         for (const auto &[pause, text] : keys) {
-            QTest::qWait(std::max(0, pause));
-            const ulong time = 100'000 + clock.elapsed() + std::min(0, pause);
+            time += pause;
             for (const auto &[key, letter] : {std::pair(int(Qt::Key_Alt), QString()), std::pair(int(text[0].toUpper().unicode()), text)}) {
                 qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, key, Qt::AltModifier, letter);
                 QKeyEvent released(QEvent::KeyRelease, key, Qt::AltModifier);
