@@ -33,10 +33,13 @@ bool PassOnFromMenu(const QObject *window, QEvent *key)
 bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
 {
     switch (event->type()) {
+    case QEvent::Show:
+        if (isAtWork_ && object->isWidgetType() && static_cast<QWidget *>(object)->isModal()) {
+            isUnasked_ = true;
+            cameUp_.start();
+        }
+        return false;
     case QEvent::WindowBlocked:
-        if (isAtWork_)
-            cameUp_.start();            // the dialog has been loaded
-        [[fallthrough]];
     case QEvent::Hide:
         if (pressed_ && !click_.seen && (object == pressed_ || object == pressed_->window()))
             click_.Done();
@@ -68,6 +71,14 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     default:
         return false;
     }
+}
+
+SecondClickGuard::Unasked::Unasked(bool opensPages)
+{
+    isAtWork_ = guard_;
+    isUnasked_ |= guard_ && opensPages;
+    if (opensPages)
+        cameUp_.start();
 }
 
 void SecondClickGuard::CommandDone()
@@ -103,7 +114,8 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
     constexpr int tremble = 24;
     if (under != pressed_ && (point - place_).manhattanLength() <= tremble && click_.IsTooSoon(event.timestamp()))
         return true;
-    isUnasked_ &= !IsCovered(typedIn_, under);      // who clicks in what has come up has seen it
+    if (IsCovered(typedIn_, under))
+        isUnasked_ = isAtWork_ = false;             // who clicks in what has come up has seen it
     before_ = std::exchange(pressed_, under);
     place_ = point;
     click_ = Press(event.timestamp());
@@ -115,15 +127,18 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
 bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 {
     QWidget *const focus = QApplication::focusWidget();
+    const bool isCovered = IsCovered(typedIn_, focus);
     // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
     if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
-        return IsCovered(typedIn_, focus);
-    if (isUnasked_) {
-        const bool isCovered = IsCovered(typedIn_, focus), isWritingOn = quint32(event.timestamp() - released_.second) < glance;
-        if (isCovered && (isWritingOn || cameUp_.elapsed() < glance))
+        return isCovered;
+    if (isUnasked_ && isCovered) {
+        if (event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt)        // the next one tells
+            return false;
+        if (quint32(event.timestamp() - released_.second) < glance || cameUp_.elapsed() < glance)       // he is writing on, or has not seen it yet
             return true;
-        isUnasked_ = isAtWork_ && !isCovered;       // otherwise the user has seen what has come up
+        isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }
+    isUnasked_ &= isAtWork_;
     const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
     // Who doubts that it was heard presses Enter or the letter of "Sign" again, and would add the same row once more, or sign what has come up instead.
     if ((isEnter || event.modifiers() & Qt::AltModifier) && event.keyCombination() == typed_ && key_.IsTooSoon(event.timestamp()))

@@ -22,16 +22,17 @@ public:
     // For a filter that presses buttons by their letter before this class hears of the key.
     static bool IsKeyDropped() { return guard_ && guard_->isKeyDropped_; }
 
-    // Exists while an outside program gives commands to the client, or a dialog comes up that the user has not asked for, and may not have seen while
-    // writing. The "n" of the next word would be the "No" of "Do you want to save?", and the rest of the note would stand in another patient's casebook.
-    struct Unasked {
-        Unasked()
-        {
-            isUnasked_ = isAtWork_ = guard_;
-            cameUp_.start();
-        }
-        ~Unasked() { isAtWork_ = false; }
+    // Exists while something happens that the user has not asked for: a message arrives, a timer has run out, an outside program gives commands. He may not
+    // see the dialog that comes up then while he is writing, and the "n" of the next word would be the "No" of "Do you want to save?". Nor may he see
+    // the page that an outside program opens: the rest of the note would stand in another patient's casebook.
+    class Unasked {
+    public:
+        explicit Unasked(bool opensPages = false);
+        ~Unasked() { isAtWork_ = before_; }
         Q_DISABLE_COPY_MOVE(Unasked)
+
+    private:
+        const bool before_ = isAtWork_;
     };
 
 protected:

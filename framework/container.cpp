@@ -1,4 +1,5 @@
 #include "framework/container.h"
+#include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
@@ -210,7 +211,10 @@ void TZVFramesetContainer::FirstActivation()
         ShowCompanions(true);
     const bool popUps = !popUpsOff_ && !party_->GetPatient().deceased;
     for (TZVdaModule *const module : takingPart)
-        guarded(module, [&] { module->Deactivate(popUps); });
+        guarded(module, [&] {
+            const SecondClickGuard::Unasked unasked;        // the first words of a note that is to open next would close a warning unread
+            module->Deactivate(popUps);
+        });
     if (popUps && kind_ == ckMyWork && FrameData() && FrameData()->settings)        // that of a casebook is the main window's business
         guarded(this, [this] {
             if (const QString macro = GetStartMacro(FrameData()->unitID); !macro.isEmpty())

@@ -1,4 +1,5 @@
 #include "framework/messagehub.h"
+#include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 
@@ -238,6 +239,7 @@ bool TZVApplicationEvents::Accepts(const AppMessage &message) const
 void TZVApplicationEvents::Dispatch(const AppMessage &message)
 {
     const QPointer<TZVApplicationEvents> alive = this;
+    const SecondClickGuard::Unasked unasked;
     last_ = message;
     DispatchToOwner(message);
     if (alive && flags_ & hfDropQueue)

@@ -3,7 +3,6 @@
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "controls/richtext/richpreview.h"
-#include "controls/secondclick.h"
 #include "controls/sethead.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
@@ -110,7 +109,6 @@ bool TZVYellowNoteData::ShowPopUp(bool forced)
         ModuleBar()->SetButtonVisible(GetModuleID(), !notes.empty());
     if (notes.empty() || !(forced || ModuleSettings(miYellowNote).Read<YellowNoteSettings>().autoPopUp))
         return false;
-    const SecondClickGuard::Unasked unasked;
     TfrmYellowNotePopUp(QApplication::activeWindow(), notes).ShowModal();
     return true;
 }

@@ -217,7 +217,7 @@ int TZVINSConnect::ExecuteExternalCommand(const QString &text)
     const TZVParty *const party = main_.GetPartyInFront();
     if (!party)
         return OnBusyState();           // no name can be looked up, and a message would wait over the login for somebody to come
-    const SecondClickGuard::Unasked unasked;
+    const SecondClickGuard::Unasked unasked(true);
     try {
         QString steps;
         if (const int refused = ExternalCommand(*party, OnBusyState() != 0).Parse(text, steps))

@@ -1,4 +1,5 @@
 #include "shell/window/session.h"
+#include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
@@ -173,6 +174,7 @@ void MainSession::Watch()
 // What fails is tried again in a minute: a message would come back as often. Only the end of the session concerns the user. False: so would all that follows.
 bool MainSession::Try(const std::function<void()> &turn)
 {
+    const SecondClickGuard::Unasked unasked;
     try {
         turn();
     } catch (const FacadeError &e) {
@@ -407,6 +409,7 @@ void MainSession::OnSessionEnded()
     main_.hide();
     main_.messages->NotifyParty(IntegrationLink::siClose, IntegrationLink::siClose);
     const CoveredDialogs nobodyReads;
+    const SecondClickGuard::Unasked unasked;        // what he goes on writing is no password
     Copied copied = TakeCopied();       // a paragraph that was cut may stand nowhere else
     while (!Login(tr("Ticket has expired. Try logging in again."), true, true))
         if (!main_.containers->HasUnsavedChanges()

@@ -130,6 +130,7 @@ private slots:
         QTest::newRow("a diagnosis was saved") << Open([this](const QString &keys) {
             client_->clinic.Run("UPDATE TrArticle SET OwnedBy = ? WHERE TrArticleID = 5", {FrameData()->user.userDataID.value});
             AnswerDialog([keys](QWidget &) { TypeOn(keys); });
+            const SecondClickGuard::Unasked message;
             TFormClaimDiagnoseAndConfirm::Offer(PatientID(booking::karl), {{"I10", "Hypertoni"}}, booking::June(13));
         }) << "\r\r" << "TrArticle WHERE DiagnoseCode = 'I10'";
         QTest::newRow("the time is taken") << Open([this](const QString &keys) {

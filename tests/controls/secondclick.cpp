@@ -335,6 +335,31 @@ private slots:
         QTRY_VERIFY(!question.isVisible());
     }
 
+    // "Sign" has closed the page, and the messages about it are delivered: what he opens next is his own.
+    void whereNothingHasComeUpEachKeyCounts()
+    {
+        const SecondClickGuard guard;
+        QStackedWidget pages;
+        for (int page = 0; page < 2; ++page) {
+            pages.addWidget(new QWidget);
+            new QLineEdit(pages.widget(page));
+        }
+        pages.show();
+        pages.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&pages));
+        const auto type = [&] {
+            auto *const field = pages.currentWidget()->findChild<QLineEdit *>();
+            field->setFocus();
+            QTest::qWait(20);                       // a key that is pressed in the moment of its release is held down
+            QTest::keyClick(pages.windowHandle(), Qt::Key_A);
+            return field->text();
+        };
+        QCOMPARE(type(), "a");
+        pages.setCurrentIndex(1);
+        SecondClickGuard::Unasked();
+        QCOMPARE(type(), "a");
+    }
+
     void whoClicksInWhatHasComeUpIsHeardAtOnce()
     {
         const SecondClickGuard guard;

@@ -1,3 +1,4 @@
+#include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "framework/messagehub.h"
@@ -85,6 +86,25 @@ private slots:
         heard.replaceInStrings("new 0", QString("new %1").arg(sender));
         QCOMPARE(listener.Take(), heard);
         QCOMPARE(poster.Take(), QStringList());     // its own posts
+    }
+
+    void whoWritesDoesNotAnswerTheDialogThatAMessageBrings()
+    {
+        const SecondClickGuard guard;
+        Listener listener(miWarning, 1), poster(miWarning, 1);
+        listener.react = [&] {
+            QDialog dialog;
+            QLineEdit field(&dialog);
+            QTimer::singleShot(0, &dialog, [&] {
+                QVERIFY(QTest::qWaitForWindowActive(&dialog));
+                QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
+                dialog.reject();
+            });
+            dialog.exec();
+            listener.heard << field.text();
+        };
+        poster.PostDataRowNew();
+        QCOMPARE(listener.Take(), QStringList({"new 3", ""}));
     }
 
     void aHiddenListenerHearsLaterAndOnce()

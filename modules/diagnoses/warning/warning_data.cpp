@@ -1,6 +1,5 @@
 #include "modules/diagnoses/warning/warning_data.h"
 #include "controls/richtext/richpreview.h"
-#include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/warning.h"
 #include "modules/diagnoses/warning/warning_edit.h"
@@ -45,7 +44,6 @@ void TZVWarningData::ShowWarningPopUp()
     }
     if (current.empty())
         return;
-    const SecondClickGuard::Unasked unasked;        // the first words of a note that is to open next would close it unread
     TfrmWarningPopUp(QApplication::activeWindow(), GetParty()->GetPatient(), current).ShowModal();
 }
 

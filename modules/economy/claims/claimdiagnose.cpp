@@ -1,6 +1,5 @@
 #include "modules/economy/claims/claimdiagnose.h"
 #include "controls/layout.h"
-#include "controls/secondclick.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/registrations.h"
 #include "modules/economy/session/economyfunctions.h"
@@ -95,7 +94,6 @@ void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosi
     const Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient);
     if (claims.IsEmpty())
         return;
-    const SecondClickGuard::Unasked unasked;        // who goes on writing would come to another visit by a digit, and choose it by Enter
     TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims, day);
     // A diagnosis that is saved as its casebook is left brings the dialog up in front of another.
     dialog.setWindowTitle(dialog.windowTitle() + " - " + Ask(&IEcClient::GetPatient, patient).Text("Name"));

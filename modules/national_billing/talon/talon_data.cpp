@@ -1,7 +1,6 @@
 #include "modules/national_billing/talon/talon_data.h"
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
-#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/base/readingorder.h"
 #include "core/facade/errors.h"
@@ -235,7 +234,6 @@ void TZVTalonData::DataRowNew(TModuleID sender)
     const QPointer alive(this);
     TFormTalonPopup dialog(QApplication::activeWindow(), TalonsOf(GetParty()->GetPatient().patientID), DefaultContactType());
     dialog.setWindowTitle(dialog.windowTitle() + "   " + GetParty()->GetPatient().name);        // another casebook may be in front
-    const SecondClickGuard::Unasked unasked;
     const TModalResult answer = dialog.ShowModal();
     if (alive && (answer == mrOk || answer == mrYes))
         OpenTalonEditor(dialog.Contact(), answer == mrYes ? dialog.Chosen() : nullptr);
