@@ -1,4 +1,5 @@
 #include "controls/secondclick.h"
+#include "core/base/msgdialogs.h"
 
 namespace {
 bool IsCovered(const QWidget *widget, const QWidget *now)
@@ -14,15 +15,15 @@ bool HasClosed(const QObject *window)
 
 // After "New" in a menu the user begins to write while the client still loads the page. The menu closes only afterwards, and would get the first
 // words: they are passed on to the new page, or to the dialog to which a drop-down list belongs. They are not passed on to a question, which nobody
-// has read yet, nor does Esc close the page.
-bool PassOnFromMenu(const QObject *window, QEvent *key)
+// has read yet, nor does Esc close the page. So it is with a dialog that has given way.
+bool PassOn(const QObject *window, QEvent *key, const QWidget *givenWay)
 {
     const QWidget *now = QApplication::activeWindow(), *const modal = QApplication::activeModalWidget();
     if (now && now->windowHandle() == window && now->parentWidget())
         now = now->parentWidget()->window();            // the display has not given the focus back yet
     const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, isEsc = static_cast<QKeyEvent *>(key)->key() == Qt::Key_Escape;
     const bool isUnread = modal && modal->windowHandle() != static_cast<const QWindow *>(window)->transientParent();
-    if (isMenu && !isEsc && now && now->windowHandle() != window && !isUnread)
+    if ((isMenu || (givenWay && givenWay->windowHandle() == window)) && !isEsc && now && now->windowHandle() != window && !isUnread)
         QCoreApplication::sendEvent(now->windowHandle(), key);
     return true;
 }
@@ -58,16 +59,16 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
             released_ = {key.key(), key.timestamp()};
         return false;
     case QEvent::ShortcutOverride:      // comes before the key itself and its shortcuts, and closes a drop-down list
+        isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         if (object->isWindowType())
             hasClosedBefore_ = HasClosed(object);
-        isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
         return isKeyDropped_ && !object->isWindowType();
     case QEvent::Shortcut:              // a button or command takes the letter, and not what has the focus
         if (auto *const page = qobject_cast<QWidget *>(object->parent()); page && !page->isWindow() && !isKeyDropped_ && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
             typedIn_ = page;
         [[fallthrough]];
     case QEvent::KeyPress:
-        return object->isWindowType() ? HasClosed(object) && (!hasClosedBefore_ || PassOnFromMenu(object, event)) : isKeyDropped_;
+        return object->isWindowType() ? HasClosed(object) && (!hasClosedBefore_ || PassOn(object, event, givesWay_)) : isKeyDropped_;
     default:
         return false;
     }
@@ -126,7 +127,7 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
 // A key that is held down may move the focus by Tab or arrows, but does nothing in a page that has come up meanwhile.
 bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 {
-    QWidget *const focus = QApplication::focusWidget();
+    QWidget *focus = QApplication::focusWidget();
     const bool isCovered = IsCovered(typedIn_, focus);
     // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
     if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
@@ -134,7 +135,10 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     if (isUnasked_ && isCovered) {
         if (event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt)        // the next one tells
             return false;
-        if (quint32(event.timestamp() - released_.second) < glance || cameUp_.elapsed() < glance)       // he is writing on, or has not seen it yet
+        const bool isWritingOn = quint32(event.timestamp() - released_.second) < glance, isUnread = isWritingOn || cameUp_.elapsed() < glance;
+        if (GoesOn(event, isUnread))
+            focus = QApplication::focusWidget();
+        else if (isUnread)
             return true;
         isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }
@@ -153,6 +157,21 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
+}
+
+// Esc and Enter are an answer. All else is meant for the window behind as long as nobody can have seen the dialog, and later what no button there takes.
+bool SecondClickGuard::GoesOn(const QKeyEvent &event, bool isUnread)
+{
+    if (!givesWay_ || !givesWay_->isVisible() || QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(event.key()))
+        return false;
+    const bool isCommand = (event.key() > Qt::Key_F1 && event.key() <= Qt::Key_F35) || event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    const auto buttons = givesWay_->findChildren<QAbstractButton *>();
+    if (!isUnread && (!isCommand || std::ranges::any_of(buttons, [&](auto *one) { return one->shortcut() == QKeySequence(event.keyCombination()); })))
+        return false;
+    givesWay_->done(mrRetry);
+    if (QWidget *const behind = givesWay_->parentWidget())
+        QApplication::setActiveWindow(behind->window());        // the display will do so only later, and the key would be lost
+    return true;
 }
 
 // What waited while a call was slow was meant for what was on the screen when the call began. (The clock of a display has 32 bits.)

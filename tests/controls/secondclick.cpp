@@ -1,5 +1,6 @@
 #include "controls/lists/treelist.h"
 #include "controls/secondclick.h"
+#include "core/base/msgdialogs.h"
 #include "tests/support/run/run.h"
 
 class TestSecondClick : public QObject {
@@ -358,6 +359,49 @@ private slots:
         pages.setCurrentIndex(1);
         SecondClickGuard::Unasked();
         QCOMPARE(type(), "a");
+    }
+
+    void aReminderGivesWayToWhoGoesOn_data()
+    {
+        QTest::addColumn<int>("pause");                 // ms until he presses it
+        QTest::addColumn<int>("key");
+        QTest::addColumn<int>("answer");
+        QTest::addColumn<QString>("behind");            // what has reached the window there
+        QTest::newRow("he writes on") << 0 << int(Qt::Key_A) << int(mrRetry) << "a";
+        QTest::newRow("a command at once") << 0 << int(Qt::Key_F5) << int(mrRetry) << "F5";
+        QTest::newRow("a command after a while") << 900 << int(Qt::Key_F5) << int(mrRetry) << "F5";
+        QTest::newRow("Enter pressed again") << 0 << int(Qt::Key_Return) << 0 << "";
+        QTest::newRow("an answer") << 900 << int(Qt::Key_Return) << int(mrOk) << "";
+    }
+    void aReminderGivesWayToWhoGoesOn()
+    {
+        QFETCH(int, pause);
+        QFETCH(int, key);
+        QFETCH(int, answer);
+        QFETCH(QString, behind);
+        const SecondClickGuard guard;
+        QWidget window;
+        QLineEdit note(&window);
+        QAction command;
+        command.setShortcut(Qt::Key_F5);
+        window.addAction(&command);
+        connect(&command, &QAction::triggered, &note, [&] { note.setText("F5"); });
+        window.show();
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QDialog reminder(&window);
+        QPushButton save("Save", &reminder);
+        connect(&save, &QPushButton::clicked, &reminder, &QDialog::accept);
+        QTimer::singleShot(pause, &reminder, [&] {
+            QVERIFY(QTest::qWaitForWindowActive(&reminder));
+            QTest::keyClick(reminder.windowHandle(), Qt::Key(key));
+            if (reminder.isVisible())
+                reminder.done(0);
+        });
+        const SecondClickGuard::Unasked unasked;
+        SecondClickGuard::GivesWay(reminder);
+        QCOMPARE(reminder.exec(), answer);
+        QCOMPARE(note.text(), behind);
     }
 
     void whoClicksInWhatHasComeUpIsHeardAtOnce()

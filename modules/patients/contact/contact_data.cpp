@@ -91,12 +91,12 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
 }
 
 // Whoever chooses a printer for the record, or answers a question about it, finishes that first.
-void TZVKontaktData::Remind()
+void TZVKontaktData::Remind(bool isClosing)
 {
     if (!otherRecordSeen_ || known_ || declined_)
         return;
     if (const QWidget *const dialog = QApplication::activeModalWidget()) {
-        on(dialog, &QObject::destroyed, this, &TZVKontaktData::Remind, Qt::QueuedConnection);
+        on(dialog, &QObject::destroyed, this, [this] { Remind(); }, Qt::QueuedConnection);
         return;
     }
     if (!IsReminderWanted())
@@ -104,7 +104,7 @@ void TZVKontaktData::Remind()
     if (!std::exchange(serverAsked_, true))
         known_ = HasServerContact();
     if (!known_)
-        ShowReminder();
+        ShowReminder(isClosing);
 }
 
 bool TZVKontaktData::IsReminderWanted() const
@@ -119,14 +119,26 @@ bool TZVKontaktData::HasServerContact() const
                .Int("ContactCount") > 0;
 }
 
-void TZVKontaktData::ShowReminder()
+// What is typed on belongs to the next record. The reminder gives way to it, and comes again after that, or at the latest when the casebook is closed.
+void TZVKontaktData::ShowReminder(bool isClosing)
 {
-    const SecondClickGuard::Unasked unasked;        // who was opening the next page stored the contact type that his arrow keys had come to
+    const QPointer alive(this);
+    const SecondClickGuard::Unasked unasked;
     TZVContactNew dialog(QApplication::activeWindow(), GetContactTypes());
     // A record can come while another patient's casebook is in front.
     dialog.setWindowTitle(dialog.windowTitle() + "   " + GetParty()->GetPatient().name);
     dialog.store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen.GetTermID(), chosen.GetName(), chosen.GetComment(), isSigned); };
-    declined_ = dialog.ShowModal() != mrOk;
+    if (!isClosing)
+        SecondClickGuard::GivesWay(dialog);
+    const TModalResult answer = dialog.ShowModal();
+    if (alive)
+        declined_ = answer == mrCancel;
+}
+
+bool TZVKontaktData::CanCloseContainer()
+{
+    Remind(true);
+    return RecordModule::CanCloseContainer();
 }
 
 void TZVKontaktData::SaveContact(TermID type, const QString &name, const QString &comment, bool isSigned)

@@ -42,6 +42,7 @@ public:
     void DataRowDeleted(TModuleID sender, DataRowID id) override;
     void DocumentationDateChanged() override { Forget(); }
     void WorkForChanged() override { Forget(); }
+    bool CanCloseContainer() override;
 
 protected:
     void Preview(const Contact &contact, TfrmDataRowPreViewRich &preview) override;
@@ -51,8 +52,8 @@ private:
     void Forget();
     bool IsReminderWanted() const;
     bool HasServerContact() const;
-    void Remind();
-    void ShowReminder();
+    void Remind(bool isClosing = false);
+    void ShowReminder(bool isClosing);
     void SaveContact(TermID type, const QString &name, const QString &comment, bool isSigned);
 
     // Of the day and person for whom the casebook documents

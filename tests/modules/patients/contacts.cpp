@@ -156,6 +156,23 @@ private slots:
         QVERIFY(SaveRecord(desk));
     }
 
+    // It has given way.
+    void whoGoesOnWithTheNextRecordIsRemindedAfterIt()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        const auto goOn = [](QWidget &dialog) { static_cast<QDialog &>(dialog).done(mrRetry); };
+        QVERIFY(SaveRecord(desk, goOn) && SaveRecord(desk, goOn));
+        QString shown;
+        AnswerDialog([&](QWidget &dialog) {
+            shown = dialog.objectName();
+            Trigger(dialog, "btnCancel");
+        });
+        QVERIFY(desk.active->CanCloseContainer());
+        QCOMPARE(shown, "frmContactNew");
+        QVERIFY(!SaveRecord(desk));
+    }
+
     void theReminderWaitsUntilOtherDialogsHaveClosed()
     {
         CaseBooks desk;
