@@ -1,5 +1,4 @@
 #include "frames/listframe.h"
-#include "controls/fields/keeptoday.h"
 #include "controls/layout.h"
 #include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
@@ -88,13 +87,16 @@ void ListFrame::Refresh()
         QScrollBar *const bar = list->verticalScrollBar();
         // When the user has scrolled away from the selected row, a reload after a colleague's change must not scroll back to it. A choice in the panel
         // does, since it is the user who asks for other rows.
-        const bool isElsewhere = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->isAncestorOf(QApplication::focusWidget())
+        const bool isElsewhere = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->SlideScrollBox->isAncestorOf(QApplication::focusWidget())
                                  && !list->viewport()->rect().intersects(list->visualRect(list->currentIndex()));
         const int distance = isElsewhere ? bar->value() - chosen->GetIndex() : 0;
         const TZVTreeListRow *const changed = storedRow.IsEmpty() ? nullptr : Find(storedRow);
         bool staysTicked = changed && changed->GetChecked();
-        KeepToday(ZVSlidePanel);
+        KeepToday();
+        auto unread = qScopeGuard([this] { TellUnread(); });
         FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); });
+        unread.dismiss();
+        TellSelection();
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();
         else if (isChanging_ && hasChosen)

@@ -2,7 +2,8 @@
 #include "controls/layout.h"
 #include "core/session/settings.h"
 
-TZVSlideFrame::TZVSlideFrame(QWidget *parent) : TZVToolFrame(parent), ZVSlidePanel(new TZVSlidePanel)
+TZVSlideFrame::TZVSlideFrame(QWidget *parent)
+    : TZVToolFrame(parent), ZVSlidePanel(new TZVSlidePanel), lblSelection_(ui::MakeField<QLabel>("lblSelection")), today_(Today().ToQDate())
 {
     ZVSlidePanel->setObjectName("ZVSlidePanel");
     ZVSlidePanel->SetPanelState(spSlide);
@@ -11,9 +12,15 @@ TZVSlideFrame::TZVSlideFrame(QWidget *parent) : TZVToolFrame(parent), ZVSlidePan
 
 void TZVSlideFrame::SetWorkSpace(QToolBar *toolBar, QWidget *workSpace)
 {
+    lblSelection_->setContentsMargins(8, 4, 8, 4);
+    lblSelection_->hide();
+    auto *const told = new QVBoxLayout;
+    told->setSpacing(0);
+    told->addWidget(lblSelection_);
+    told->addWidget(workSpace, 1);
     auto *const beside = new QHBoxLayout;
     beside->setSpacing(0);
-    beside->addWidget(workSpace, 1);
+    beside->addLayout(told, 1);
     beside->addWidget(ZVSlidePanel);
     auto *const all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -28,6 +35,33 @@ void TZVSlideFrame::ShowSlidePanel(QLayout *contents)
     const int scrollBar = 14;
     ZVSlidePanel->SetOpenWidth(std::clamp(ZVSlidePanel->SlideScrollBox->widget()->sizeHint().width() + scrollBar, 200, 400));
     ZVSlidePanel->show();
+    ProposeDatesAndTicks(*ZVSlidePanel->SlideScrollBox);
+}
+
+// Before the settings are read: what was chosen yesterday is no proposal.
+void TZVSlideFrame::InitFrame()
+{
+    ProposeDatesAndTicks(*ZVSlidePanel->SlideScrollBox);
+    TZVToolFrame::InitFrame();
+}
+
+void TZVSlideFrame::KeepToday()
+{
+    const QDate today = Today().ToQDate();
+    if (const QDate before = std::exchange(today_, today); before != today)
+        MoveDates(*ZVSlidePanel->SlideScrollBox, before, today);
+}
+
+void TZVSlideFrame::TellSelection()
+{
+    lblSelection_->setText(ZVSlidePanel->isHidden() ? QString() : SelectionIn(*ZVSlidePanel->SlideScrollBox));
+    lblSelection_->setVisible(!lblSelection_->text().isEmpty());
+}
+
+void TZVSlideFrame::TellUnread()
+{
+    lblSelection_->setText(tr("This could not be read."));
+    lblSelection_->show();
 }
 
 QAction *TZVSlideFrame::AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag, const char *before)

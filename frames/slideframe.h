@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/slidepanel.h"
 #include "core/session/toolbuttons.h"
+#include "frames/selection.h"
 #include "framework/toolframe.h"
 
 // A frame with a panel at its right edge for filters, order and the like: the base of overviews and editors.
@@ -12,6 +13,7 @@ public:
 
     TZVSlidePanel *const ZVSlidePanel;      // hidden until it has contents: ShowSlidePanel(ui::column(...))
 
+    void InitFrame() override;
     void LoadLocalSettings(TRegItem *settings) override;
     void SaveLocalSettings(TRegItem *settings) override;
     void ToggleSlidePanel() override;       // does nothing to a hidden panel
@@ -20,10 +22,20 @@ protected:
     void SetWorkSpace(QToolBar *toolBar, QWidget *workSpace);       // in the constructor
     void ShowSlidePanel(QLayout *contents);
 
+    // Around each reading of a list. A date that is today's stays today's, or a list that is still open the next day would hide what has come since.
+    // Above the list then stands what was chosen in the panel: it is kept from one day to the next, and without the panel the rows would pass for all.
+    void KeepToday();
+    void TellSelection();
+    void TellUnread();                      // when that fails: the rows, or none, are those of before
+
     // Buttons, after the work space is set. The tag says which of the user's rights one needs.
     QAction *Tool(const char *name) const { return findChild<QAction *>(name); }
     QAction *AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag = ttNone,
                      const char *before = "btnSettings");
     QAction *AddTool(ToolTag tag, std::function<void()> execute);   // the usual New, Edit, View, Sign or Delete
     QAction *AddSettingsTool();
+
+private:
+    QLabel *const lblSelection_;
+    QDate today_;
 };

@@ -121,7 +121,6 @@ void TfrmDocumentOverView::SetupPanel()
         to_ = DateOrEmpty(CalTo);
         earliest_ = latest_ = Today();
         Refresh();
-        ShowDates(from_, to_);
     });
 }
 
@@ -269,7 +268,7 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
     if (!focusedDocument.isEmpty())
         TreeList->SetSelectedRow(TreeList->FindRow(colDocument, focusedDocument));
     TreeList->FitColumns();
-    ShowDates(earliest_, latest_);
+    ShowDates();
 
     for (QAction *const item : PopMHeading->actions()) {        // one of them may be what led here
         PopMHeading->removeAction(item);
@@ -280,10 +279,14 @@ void TfrmDocumentOverView::ShowRows(const RecordRows &rows)
            [this, id = headlines.Get<TermID>("TermID")] { ChangeHeading(id); });
 }
 
-void TfrmDocumentOverView::ShowDates(DateTime from, DateTime to)
+// Those that were chosen, else those of the documents.
+void TfrmDocumentOverView::ShowDates()
 {
-    CalFrom->SetDate(from.IsEmpty() ? earliest_ : from);
-    CalTo->SetDate(to.IsEmpty() ? latest_ : to);
+    for (const auto &[field, chosen, listed] : {std::tuple(CalFrom, from_, earliest_), {CalTo, to_, latest_}}) {
+        field->SetDate(chosen.IsEmpty() ? listed : chosen);
+        if (chosen.IsEmpty())
+            Propose(field);
+    }
 }
 
 void TfrmDocumentOverView::AddDocumentRow(TZVTreeListRow *group, int place, bool indented)

@@ -57,7 +57,7 @@ private:
     void AddDocumentRow(TZVTreeListRow *group, int place, bool indented);
     void AddAttachmentRows(Recordset attachments, TZVTreeListRow *row);
     void LoadAttachments(TZVTreeListRow *row);
-    void ShowDates(DateTime from, DateTime to);
+    void ShowDates();
     bool IsOnAttachment() const;
     bool IsByDate() const;
     int NameColumn() const { return IsByDate() ? 2 : 0; }

@@ -1,5 +1,4 @@
 #include "modules/economy/economyframe.h"
-#include "controls/fields/keeptoday.h"
 #include "controls/layout.h"
 #include "controls/lists/onpicked.h"
 #include "core/base/dates.h"
@@ -56,7 +55,7 @@ void EconomyFrame::InitFrame()
     begun_ = Begin();
     if (!begun_)
         CloseFrame();
-    KeepToday(ZVSlidePanel);
+    TellSelection();
 }
 
 void EconomyFrame::Refresh()
@@ -64,8 +63,9 @@ void EconomyFrame::Refresh()
     if (!begun_)        // messages come in while it still asks what to show
         return;
     const WaitCursor wait;
-    KeepToday(ZVSlidePanel);
+    KeepToday();
     Load();
+    TellSelection();
 }
 
 QString EconomyFrame::Param(const char *name) const

@@ -44,6 +44,7 @@ TfrmDataRowPrivacyOverView::TfrmDataRowPrivacyOverView(QWidget *parent, TZVJourn
     };
     cbxGroup = new QCheckBox(tr("Group by module"));
     cbxGroup->setObjectName("cbxGroup");
+    SetHidesRows(cbxGroup, false);
     btnSetSelectedPrivate = button("btnSetSelectedPrivate", tr("Set selected private"));
     btnUnSetPrivate = button("btnUnSetPrivate", tr("Set selected not private"));
     ShowSlidePanel(column(
@@ -51,6 +52,8 @@ TfrmDataRowPrivacyOverView::TfrmDataRowPrivacyOverView(QWidget *parent, TZVJourn
         group(tr("Selection"), choice("rdoAll", tr("Show all"), true), rdoHidePublic = choice("rdoHidePublic", tr("Hide public")),
               rdoHidePrivate = choice("rdoHidePrivate", tr("Hide private")), cbxGroup),
         btnSetSelectedPrivate, btnUnSetPrivate, stretch()));
+    for (QRadioButton *const hide : {rdoHidePublic, rdoHidePrivate})
+        SetHidesRows(hide, true);
     on(cbxGroup, &QCheckBox::toggled, this, [this] { Refresh(); });
     on(btnSetSelectedPrivate, &QPushButton::clicked, this, [this] { SetPrivate(true); });
     on(btnUnSetPrivate, &QPushButton::clicked, this, [this] { SetPrivate(false); });

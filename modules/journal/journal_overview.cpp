@@ -1,5 +1,4 @@
 #include "modules/journal/journal_overview.h"
-#include "controls/fields/keeptoday.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
@@ -320,7 +319,7 @@ void TfrmJournalOverView::StartBuild()
     if (!IsInitialised())
         return;
     journal_.LoadJournal(false);
-    KeepToday(ZVSlidePanel);
+    KeepToday();
     TakeDatesFromLinks();
     build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);

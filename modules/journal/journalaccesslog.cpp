@@ -1,5 +1,4 @@
 #include "modules/journal/journalaccesslog.h"
-#include "controls/fields/keeptoday.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
@@ -133,12 +132,13 @@ void TfrmJournalAccessLogOverView::InitFrame()
 void TfrmJournalAccessLogOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
-    KeepToday(ZVSlidePanel);
+    KeepToday();
     // In patient administration no casebook is open whose log it could be, and an empty list would say that nobody had been there.
     if (const int kind = GetParty()->GetContainerKind(); kind == ckMyWork)
         Show(UnitPrintouts());
     else if (kind == ckCaseBook)
         Show(CaseBookLogs().at(logs_->checkedId()));
+    TellSelection();
 }
 
 void TfrmJournalAccessLogOverView::Show(const Log &log)

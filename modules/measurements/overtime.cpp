@@ -1,5 +1,4 @@
 #include "modules/measurements/overtime.h"
-#include "controls/fields/keeptoday.h"
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
@@ -131,7 +130,7 @@ void OverTimeFrame::Refresh()
     if (!IsInitialised() || !IsIdle())
         return;
     const Busy busy(this);
-    KeepToday(ZVSlidePanel);
+    KeepToday();
     StrGrid->Show(templates->Ticked().isEmpty() ? ValueTable() : BuildTable());
     FlushMessageQueue();
 }

@@ -39,6 +39,7 @@ protected:
         cbxPrints->addItem(Base::tr("All prescriptions"), all);
         cbxPrints->addItem(Base::tr("Current prescriptions"), current);
         cbxPrints->setCurrentIndex(0);
+        SetHidesRows(cbxPrints, false);
         ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"), group(Base::tr("Printouts"), cbxPrints), stretch()));
     }
     static RowKey LineKey(DataRowID record, int sortOrder) { return QString("%1:%2").arg(record.value).arg(sortOrder); }

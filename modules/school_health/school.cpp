@@ -5,6 +5,7 @@
 #include "core/base/dates.h"
 #include "core/session/codenumber.h"
 #include "core/session/colours.h"
+#include "frames/selection.h"
 #include "shell/printing/reportmanager.h"
 
 namespace school {
@@ -59,6 +60,7 @@ GenderChoice::GenderChoice() : QGroupBox(tr("Gender"))
         auto *const button = ui::MakeField<QRadioButton>(name, caption);
         buttons_.addButton(button, int(buttons_.buttons().size()));
         form->addWidget(button);
+        SetHidesRows(button, buttons_.id(button) > 0);
     }
     setLayout(form);
     SetIndex(0);

@@ -26,6 +26,7 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
     OfferDiscontinue("btnCancel");
     cbxPrints->setObjectName("cbxPrints");
     cbxPrints->addItems({tr("All diagnoses"), chronic, contact});
+    SetHidesRows(cbxPrints, false);
     ShowSlidePanel(ui::column(ui::group(tr("Printouts"), cbxPrints), DateOrder("rdoDescending", "rdoAscending"), ui::stretch()));
 }
 

@@ -25,6 +25,7 @@ TfrmEconomySessionHistoryView::TfrmEconomySessionHistoryView(QWidget *parent)
     auto *const sessions = MakeField<QRadioButton>("RadioButtonSessions", tr("Session list"));
     sessions->setChecked(true);
     CalendarFrom->SetAllowEmpty(false);
+    CalendarFrom->SetDate(Today().AddDays(-180));
     QPushButton *const update = button("ButtonUpdate", tr("Update"));
     ShowSlidePanel(column(group(tr("Period"), line(tr("From:"), CalendarFrom), sessions, RadioButtonEvents, row(update)), stretch()));
     on(update, &QPushButton::clicked, this, &TfrmEconomySessionHistoryView::Fill);
@@ -37,7 +38,6 @@ void TfrmEconomySessionHistoryView::InitFrame()
     if (!session_.LoadFromCommand(TZVModuleParamCommand(GetCommandParams())) && !SelectEcModule(session_))
         return CloseFrame();
     setWindowTitle(tr("Session overview") + " (" + session_.ecModuleName.trimmed() + ')');
-    CalendarFrom->SetDate(Today().AddDays(-180));
     ADOCashRegList = Ask(&IEcClient::GetCashRegisters, session_.ecModuleID);
     Fill();
 }
@@ -52,6 +52,7 @@ void TfrmEconomySessionHistoryView::Fill()
     else
         FillSessionTree(TreeList, 0, session_.ecModuleID, session_.ecCashRegID, CalendarFrom->GetDate(), false, {}, 0);
     TreeList->FitColumns();
+    TellSelection();
 }
 
 void TfrmEconomySessionHistoryView::FillEvents()

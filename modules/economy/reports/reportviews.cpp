@@ -51,6 +51,7 @@ void EcReportFrame::MakeSessionList()
         return done;
     };
     ShowSlidePanel(ui::column(list_->PanelListSettings, ui::stretch()));
+    SetHidesRows(list_->PanelListSettings, false);
     ZVSlidePanel->SetOpenWidth(260);
 }
 

@@ -118,6 +118,7 @@ TfrmLabOrderWatch::TfrmLabOrderWatch(QWidget *parent)
     Rows->headings = {{tr("Not answered"), true, true}, {tr("Partly answered"), true, true}, {tr("Future orders"), true, true}};
     AddTool("btnRemove", tr("&Remove from tracking"), "tracking", [this] { RemoveFromWatch(); }, ttView);
     SpinEditThreshold->setRange(1, 9999);
+    SetHidesRows(SpinEditThreshold, false);
     QComboBox *const cmbReferredBy = AddUserFilter("cmbReferredBy"), *const cmbReplyTo = AddUserFilter("cmbReplyTo");
     ShowSlidePanel(column(group(tr("Selection"), above(tr("Laboratory:"), cmbLab), above(tr("Casebook:"), cmbJType), above(tr("Referred by:"), cmbReferredBy),
                                 above(tr("Reply to:"), cmbReplyTo), above(tr("Days threshold:"), SpinEditThreshold), row(UpdateButton())),

@@ -13,6 +13,7 @@ public:
     void InitFrame() override
     {
         FillAgreements();
+        Propose(cbxAgreement);
         Base::InitFrame();
     }
     void PrivateUpdate(int value) override

@@ -87,6 +87,7 @@ TfrmEconomyDkMyWorkArticles::TfrmEconomyDkMyWorkArticles(QWidget *parent)
 void TfrmEconomyDkMyWorkArticles::InitFrame()
 {
     FillSpecialities(DefaultSpeciality(), false);
+    Propose(cbxSpeciality);
     ListOf::InitFrame();
 }
 

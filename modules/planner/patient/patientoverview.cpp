@@ -68,7 +68,6 @@ TfrmplannerPatientOverview::TfrmplannerPatientOverview(QWidget *parent)
     rdoDateASC->setChecked(true);
     ShowSlidePanel(ui::column(ui::group(tr("Sort order"), rdoDateASC, rdoDateDESC), ui::group(tr("Selection"), chkCurrentUnit), ui::stretch()));
 
-    selection_.emplace(*List->ZVTreeList1);
     List->SetPreviewVisible(true);
     List->SetShowHistory(true);
     List->ZVTreeList1->SetOptions(tgoChecked);
@@ -108,8 +107,8 @@ void TfrmplannerPatientOverview::Refresh()
         return;
     List->SortAscending = rdoDateASC->isChecked();
     List->CurrentUnitOnly = chkCurrentUnit->isChecked();
-    selection_->Show(chkCurrentUnit->isChecked() ? chkCurrentUnit->text() : QString());
     List->RefreshData();
+    TellSelection();
 }
 
 void TfrmplannerPatientOverview::LoadUserSettings(TRegItem *settings)

@@ -1,6 +1,5 @@
 #pragma once
 #include "frames/reloader.h"
-#include "frames/selectionline.h"
 #include "frames/slideframe.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/planner_data.h"
@@ -42,6 +41,5 @@ private:
 
     QRadioButton *const rdoDateASC, *const rdoDateDESC;
     QCheckBox *const chkCurrentUnit;
-    std::optional<SelectionLine> selection_;
     Reloader reloader_{this, Events(), [this] { Refresh(); }};
 };

@@ -253,9 +253,6 @@ std::vector<ReceptionRow> TfrmplannerReception::Load()
     TreeList->GetColumn(colArrived)->SetVisible(!byStatus);
     TreeList->GetColumn(colUnit)->SetVisible(units_.some->isChecked());
     Rows.headings = {{tr("Arrived"), true, byStatus}, {tr("Not arrived"), true, byStatus}, {tr("Cancelled"), false, byStatus}};
-    QStringList chosen{drMonthCalendar->GetDate() == Today() ? QString() : DateToDisplayString(false, drMonthCalendar->GetDate()), Selection()};
-    chosen.removeAll({});
-    selection_.Show(chosen.join(", "));
 
     std::vector<ReceptionRow> rows;
     Recordset listed = GetReceptionList();

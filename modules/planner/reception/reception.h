@@ -1,6 +1,5 @@
 #pragma once
 #include "frames/listof.h"
-#include "frames/selectionline.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/patient/bookingrows.h"
 #include "modules/planner/planner_data.h"
@@ -64,5 +63,4 @@ private:
     TZVDropDownMonthCalendar *const drMonthCalendar;
     const Choice types_, units_, users_;
     QCheckBox *const cBoxShowOnlyWithPat;
-    const SelectionLine selection_{*TreeList};
 };

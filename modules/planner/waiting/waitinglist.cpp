@@ -104,6 +104,7 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
     }));
     AddSettingsTool();
 
+    SetHidesRows(cmbWaitinglist, false);        // the title names it
     cmbPriority->addItems({tr("All"), tr("1. High"), tr("2. Normal"), tr("3. Low")});
     ZVSortList1->setObjectName("ZVSortList1");
     ZVSortList1->setAccessibleName(tr("Sorting"));
@@ -235,12 +236,6 @@ std::vector<ListedPlace> TfrmplannerWaitingList::Load()
         ReadPlaces();
     const int category = cmbCategory->currentData().toInt(), priority = cmbPriority->currentIndex();
     const bool showCalled = chkShowCalled->isChecked();
-    QStringList chosen;
-    if (category != allCategories)
-        chosen << tr("Category:") + ' ' + cmbCategory->currentText();
-    if (priority > 0)
-        chosen << tr("Priority:") + ' ' + cmbPriority->currentText();
-    selection_.Show(chosen.join(", "));
     std::vector<ListedPlace> shown;
     std::ranges::copy_if(*places_, std::back_inserter(shown), [&](const ListedPlace &place) {
         return (showCalled || place.called.IsEmpty()) && (category == allCategories || place.category.value == category)

@@ -1,7 +1,6 @@
 #pragma once
 #include "core/base/record.h"
 #include "frames/listof.h"
-#include "frames/selectionline.h"
 #include "framework/ofmodule.h"
 #include "modules/planner/planner_data.h"
 
@@ -69,7 +68,6 @@ private:
     QComboBox *const cmbWaitinglist, *const cmbCategory, *const cmbPriority;
     QCheckBox *const chkShowCalled;
     TZVSortList *const ZVSortList1;
-    const SelectionLine selection_{*TreeList};
     std::optional<std::vector<ListedPlace>> places_;
     QString previewed_;
     int initialList_ = 0;

@@ -72,6 +72,8 @@ TfrmClassAdminOverView::TfrmClassAdminOverView(QWidget *parent)
                           group(tr("Sort order"), order_.button(byName), order_.button(byNumber), order_.button(byGrade)), stretch()));
     static_cast<QBoxLayout *>(rdoKon->layout())->setDirection(QBoxLayout::LeftToRight);        // or "Grade" is below the edge of a small screen
     ZVSlidePanel->SetOpenWidth(260);
+    for (QComboBox *const inTitle : {cboSchoolYear, cboSchool})
+        SetHidesRows(inTitle, false);
 
     TreeList->SubTreeList->WhyEmpty = [this] { return HasChoice(cboSchoolYear) ? WhatToChoose(cboSchool) : tr("Choose a school year at the right, in \"Selection\"."); };
     const auto anew = [this] { LoadClasses(), Refresh(); };

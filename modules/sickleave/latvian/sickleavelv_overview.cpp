@@ -94,6 +94,7 @@ TfrmSickLeaveLvOverView::TfrmSickLeaveLvOverView(QWidget *parent) : RecordOvervi
                                 rdoLapaA = MakeField<QRadioButton>("rdoLapaA", tr("Lapa A")), rdoLapaB = MakeField<QRadioButton>("rdoLapaB", tr("Lapa B"))),
                           stretch()));
     rdoLapaA->setChecked(true);
+    SetHidesRows(CheckLapaSort, false);
     auto *const forms = new QButtonGroup(this);
     for (QRadioButton *const form : {rdoLapaA, rdoLapaB}) {
         forms->addButton(form);

@@ -223,8 +223,6 @@ QString TfrmDocWatchOverView::GroupOf(const TrackedDocument &document) const
 
 void TfrmDocWatchOverView::Fill()
 {
-    const bool isOfOne = ShownView() == Watch && cmbUser->currentIndex() != allTrackers;
-    selection_.Show(isOfOne ? tr("Responsible for tracking:") + ' ' + cmbUser->currentText() : QString());
     std::vector<TrackedDocument> documents = ShownView() == Watch ? LoadTracked() : ShownView() == ToSign ? LoadToSign() : LoadStatus();
     std::ranges::stable_sort(documents, {}, [this](const TrackedDocument &document) {
         return std::tuple(ShownView() == Watch && document.watchFrom > Today(), document.direction == "I" ? 0 : document.direction == "O" ? 1 : 2, document.rowType);

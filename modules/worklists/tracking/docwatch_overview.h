@@ -2,7 +2,6 @@
 #include "controls/lists/rowmodel.h"
 #include "core/facade/docwatch.h"
 #include "frames/listframe.h"
-#include "frames/selectionline.h"
 #include "modules/record/datarow.h"
 #include "modules/worklists/common.h"
 
@@ -62,7 +61,6 @@ protected:
     void View() override { Open(mcView); }
 
 private:
-    const SelectionLine selection_{*TreeList};
     enum ViewOrder { Watch, ToSign, Status };
     ViewOrder ShownView() const { return ViewOrder(views_.checkedId()); }
     bool TakeView(const TZVModuleParamCommand &command);

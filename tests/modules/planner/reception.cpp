@@ -196,7 +196,7 @@ private slots:
     {
         Desk desk;
         TfrmplannerReception *reception = Reception(desk, 18);
-        QCOMPARE(reception->findChild<QLabel *>("lblSelection")->text(), "2024-06-18");       // another day than today
+        QCOMPARE(reception->findChild<QLabel *>("lblSelection")->text(), "Date: 2024-06-18");       // another day than today
         QVERIFY(Trigger(*reception, "rdoSelTimeType"));
         QListWidgetItem *const type = reception->findChild<QListWidget *>("chkLstTimeType")->item(0);
         const QString told = "Selected time type(s): " + type->text();

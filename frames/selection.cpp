@@ -1,0 +1,103 @@
+#include "frames/selection.h"
+#include "controls/fields/monthcalendar.h"
+#include "controls/layout.h"
+#include "controls/lists/rowmodel.h"
+
+namespace {
+constexpr char hidesRows[] = "hidesRows", proposed[] = "proposed";
+
+// Nothing has a data of its own, or a number that is none.
+bool IsAll(const QComboBox &choice)
+{
+    const QVariant data = choice.currentData();
+    return choice.currentIndex() < 0 || (choice.currentIndex() == 0 && (!data.isValid() || (data.typeId() == QMetaType::Int && data.toInt() <= 0)));
+}
+
+bool HidesRows(const QWidget *field, const QWidget &panel)
+{
+    for (const QWidget *part = field; part && part != &panel; part = part->parentWidget())
+        if (const QVariant said = part->property(hidesRows); said.isValid())
+            return said.toBool();
+    return !qobject_cast<const QRadioButton *>(field);
+}
+
+// None for a field that shows everything, or that does not count just now.
+QVariant ValueOf(const QWidget *field, const QWidget &panel)
+{
+    if (!HidesRows(field, panel) || !field->isVisibleTo(&panel) || !field->isEnabledTo(&panel))
+        return {};
+    if (const auto *const button = qobject_cast<const QAbstractButton *>(field))
+        return button->isChecked() ? button->text().remove('&') : QVariant();
+    if (const auto *const choice = qobject_cast<const QComboBox *>(field))
+        return IsAll(*choice) || choice->count() < 2 ? QVariant() : choice->currentText();
+    if (const auto *const date = qobject_cast<const TZVDropDownMonthCalendar *>(field))
+        return ui::FieldValue(date, QMetaType::fromType<QDate>());
+    if (const auto *const number = qobject_cast<const QAbstractSpinBox *>(field))
+        return number->text();
+    if (const auto *const line = qobject_cast<const QLineEdit *>(field)) {
+        const bool isPart = qobject_cast<const QComboBox *>(line->parent()) || qobject_cast<const QAbstractSpinBox *>(line->parent());
+        return isPart || line->isReadOnly() || line->text().isEmpty() ? QVariant() : line->text();
+    }
+    if (const auto *const list = qobject_cast<const QListWidget *>(field)) {
+        QStringList ticked;
+        for (int i = 0; i < list->count(); ++i)
+            if (list->item(i)->checkState() == Qt::Checked)
+                ticked << list->item(i)->text();
+        return ticked.isEmpty() ? "-" : ticked.join(", ");
+    }
+    return {};
+}
+
+QString CaptionOf(const QWidget *field)
+{
+    if (qobject_cast<const QAbstractButton *>(field))
+        return {};
+    if (const QLabel *const caption = ui::CaptionOf(field))
+        return caption->text().remove('&');
+    const QWidget *above = field;
+    while (above && !qobject_cast<const QGroupBox *>(above))
+        above = above->parentWidget();
+    return !field->accessibleName().isEmpty() || !above ? field->accessibleName() : static_cast<const QGroupBox *>(above)->title();
+}
+}
+
+QString SelectionIn(const QWidget &panel)
+{
+    QStringList chosen;
+    for (const QWidget *const field : panel.findChildren<QWidget *>())
+        if (const QVariant value = ValueOf(field, panel); value.isValid() && value != field->property(proposed)) {
+            QString caption = CaptionOf(field).trimmed();
+            if (!caption.isEmpty())
+                caption += caption.endsWith(':') ? " " : ": ";
+            chosen << caption + ShownText(value);
+        }
+    return chosen.join("; ");
+}
+
+void Propose(QWidget *field)
+{
+    field->setProperty(proposed, ValueOf(field, *field->parentWidget()));
+}
+
+// One choice other than "All" always hides rows, also that of the user himself.
+void ProposeDatesAndTicks(const QWidget &panel)
+{
+    for (QWidget *const field : panel.findChildren<QWidget *>())
+        if (!qobject_cast<QComboBox *>(field) && !qobject_cast<QRadioButton *>(field))
+            field->setProperty(proposed, ValueOf(field, panel));
+}
+
+void MoveDates(const QWidget &panel, QDate from, QDate to)
+{
+    for (TZVDropDownMonthCalendar *const field : panel.findChildren<TZVDropDownMonthCalendar *>()) {
+        if (field->property(proposed) == from)
+            field->setProperty(proposed, to);
+        if (!field->IsDateEmpty() && field->GetDate() == DateTime(from))
+            field->SetDate(DateTime(to));
+    }
+}
+
+void SetHidesRows(QWidget *part, bool on)
+{
+    part->setProperty(hidesRows, on);
+}

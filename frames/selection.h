@@ -1,0 +1,12 @@
+#pragma once
+
+// What is chosen in the panel of a list, by the captions of its fields: each date, each tick, each choice but "All".
+QString SelectionIn(const QWidget &panel);
+
+// What a list proposes by itself is left out, or everybody would learn to overlook the rest.
+void Propose(QWidget *field);
+void ProposeDatesAndTicks(const QWidget &panel);
+void MoveDates(const QWidget &panel, QDate from, QDate to);         // also those that are proposed
+
+// A radio button mostly chooses an order, and hides no rows. Every other field does, unless it is said of it or of what it stands in.
+void SetHidesRows(QWidget *part, bool on);

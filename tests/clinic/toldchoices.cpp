@@ -1,0 +1,110 @@
+#include "controls/fields/monthcalendar.h"
+#include "controls/slidepanel.h"
+#include "frames/listframe.h"
+#include "tests/clinic/visitor.h"
+
+// A choice in the panel of a list is kept from yesterday or from another patient, and the panel is mostly closed: whoever is not listed "has no
+// appointment". So each is told above the list. They are tried from the program's own list of modules: a new one cannot be forgotten here.
+class TestToldChoices : public QObject {
+    Q_OBJECT
+
+    static QString Told(const TZVFrame &frame)
+    {
+        const auto *const line = frame.findChild<QLabel *>("lblSelection");
+        return line->isHidden() ? QString() : line->text();
+    }
+
+    // Radio buttons that choose more than an order or a look
+    static bool HidesRows(const QRadioButton &button)
+    {
+        return QStringList{"rdoGirls", "rdoBoys", "rdoHidePublic", "rdoHidePrivate", "rdoSelTimeType", "rdoSelectUnit", "rdoSelectUser"}.contains(button.objectName());
+    }
+
+    // Answers what was chosen; nothing when the field has no other choice, or hides no rows.
+    static QString Choose(QWidget *field)
+    {
+        if (auto *const box = qobject_cast<QComboBox *>(field)) {
+            const int before = box->currentIndex();
+            box->setCurrentIndex(box->count() - 1);
+            emit box->activated(box->currentIndex());
+            return box->count() < 2 || box->currentIndex() == before ? QString() : box->currentText();
+        }
+        if (auto *const date = qobject_cast<TZVDropDownMonthCalendar *>(field)) {
+            date->SetDate(Today().AddDays(-3));
+            return date->text();
+        }
+        auto *const button = qobject_cast<QAbstractButton *>(field);
+        const auto *const radio = qobject_cast<QRadioButton *>(field);
+        if (!button || button->isChecked() || !(radio || qobject_cast<QCheckBox *>(field)))
+            return {};
+        button->click();
+        return radio && !HidesRows(*radio) ? QString() : button->text().remove('&');
+    }
+
+    static void TryAll(TZVSlideFrame &frame, QStringList &untold)
+    {
+        const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : ""};
+        const QSet<QString> inTitle{"cmbWaitinglist", "cboSchoolYear", "cboSchool"};
+        const QWidget &panel = *frame.ZVSlidePanel->SlideScrollBox->widget();
+        QSet<QWidget *> tried;
+        const auto next = [&]() -> QWidget * {          // one choice can bring others
+            for (QWidget *const field : panel.findChildren<QWidget *>())
+                if (field->isVisibleTo(&panel) && field->isEnabledTo(&panel) && !tried.contains(field))
+                    return field;
+            return nullptr;
+        };
+        while (QWidget *const field = next()) {
+            tried << field;
+            const QString text = Choose(field);
+            if (text.isEmpty() || hideNothing.contains(field->objectName()))
+                continue;
+            for (QPushButton *const button : panel.findChildren<QPushButton *>())
+                if (button->text().remove('&') == "Update")
+                    button->click();
+            if (!Told(frame).contains(text))
+                frame.Refresh();
+            if (!(inTitle.contains(field->objectName()) ? frame.windowTitle() + Told(frame) : Told(frame)).contains(text))
+                untold << QString("%1 %2: \"%3\" in \"%4\"").arg(frame.metaObject()->className(), field->objectName(), text, Told(frame));
+            if (auto *const box = qobject_cast<QComboBox *>(field)) {
+                box->setCurrentIndex(0);
+                emit box->activated(0);
+            }
+        }
+    }
+
+private slots:
+    void initTestCase() { RegisterModules(); }
+
+    void standAboveTheirList()
+    {
+        // A table whose panel stands open, the text of the casebook, which has a mark of its own, and the cash register
+        const QSet<QString> noLists{"TfrmStatusTable", "TfrmTimeSerieOverView", "TfrmJournalOverView", "TfrmeconomyOverView", "TfrmplannerOverView"};
+        QStringList untold, proposed;
+        QSet<QString> seen;
+        for (const int patient : {0, patientWithHistory, patientOfChildCare}) {
+            Visitor user("anna", patient);
+            const auto look = [&](TZVFrame &shown) {
+                auto *const frame = qobject_cast<TZVSlideFrame *>(&shown);
+                const QString name = QString(shown.metaObject()->className()) + (patient ? " of a patient" : "");
+                if (!frame || frame->ZVSlidePanel->isHidden() || noLists.contains(shown.metaObject()->className()) || seen.contains(name))
+                    return;
+                seen << name;
+                if (!Told(shown).isEmpty())
+                    proposed << name + ": " + Told(shown);
+                TryAll(*frame, untold);
+            };
+            for (TZVdaModule *const module : user.Modules())
+                if (const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind()))
+                    for (const QPointer<QAction> &action : Visitor::Entries(menus->mnuVisa))
+                        if (action && action->isEnabled() && action->isVisible() && !action->isSeparator())
+                            user.Try(action->text(), [&] { user.Choose(action); }, look);
+            user.Try("Casebook entries", [&] { user.container->ExecuteCommand("miJournal;mcCustom1;"); }, look);
+        }
+        QCOMPARE(untold.join('\n'), "");
+        QCOMPARE(proposed.join('\n'), "TfrmDocWatchOverView: Responsible for tracking: Anna Berg");       // what stands there always is overlooked
+        QVERIFY2(seen.size() > 60, qPrintable(QString::number(seen.size())));
+    }
+};
+
+TEST_CLASS(TestToldChoices)
+#include "toldchoices.moc"
