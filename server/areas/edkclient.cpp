@@ -283,7 +283,8 @@ public:
     Recordset GetBillList(const Ticket &ticket, int agreement, PatientID patient, DateTime from, DateTime before, BillStatusFilter wanted) override
     {
         Call call(store, ticket, miEconomyDk);
-        QString where = "b.BillDate >= ? AND b.BillDate < ? AND b." OF_UNIT;
+        // What still waits is not hidden by its age.
+        QString where = "(b.BillDate >= ? AND b.BillDate < ? OR " TO_COMPLETE " OR " TO_INVOICE " OR " TO_CLAIM ") AND b." OF_UNIT;
         SqlValues values{Since(from), before, call.unit};
         Narrow(where, values, "b.AgreementID = ?", agreement);
         Narrow(where, values, "b.PatientID IN " + fields::allRegistrations, patient.value);

@@ -4,6 +4,7 @@
 #include "server/areas/warnings.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
+#include "server/numbers.h"
 #include "server/people.h"
 
 namespace {
@@ -416,10 +417,15 @@ public:
     Recordset GetResultWatchList(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) override
     {
         Call call(store, ticket, miLab);
-        // What nobody has signed is not hidden by its age, as after a holiday.
+        // What nobody has signed is not hidden by its day, as after a holiday. It is found by its state, the others by their day: not among all that the
+        // unit has ever written.
+        const SqlValues days{from.Day(), to.Day().AddDays(1)};
         return DataRows(call).ListOfUnit(labResult, unit,
             {.fields = who + ", l.AddressID, l.Name AS AddressName, " + HasPathological({}), .joins = ofPatient + WithLaboratory(labResult),
-             .where = writtenHere + " AND (v.SignedBy IS NULL OR v.DataDate >= ?) AND v.DataDate < ?", .values = {from.Day(), to.Day().AddDays(1)}});
+             .where = writtenHere + " AND (v.SignedBy IS NULL OR (v.DataDate >= ? AND v.DataDate < ?)) AND r.DataRowID IN "
+                                    "(SELECT w.DataRowID FROM DataRow w WHERE w.UnitID = ? AND w.SignState IN (?, ?) "
+                                    "UNION SELECT d.DataRowID FROM DataRowVersion d WHERE d.DataDate >= ? AND d.DataDate < ?)",
+             .values = days + SqlValues{unit, ssWaiting, ssDraft} + days});
     }
     Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override
     {

@@ -108,7 +108,9 @@ private slots:
         QCOMPARE(listed({0, 0, 0, 1, 1}), "6");
         QCOMPARE(listed({}), "");
         QCOMPARE(listed(everyBill), "6|1|2|3|4|5|" + QString::number(empty));
-        QCOMPARE(Column(Dk()->GetBillList(anna, 0, per, monday, sunday, everyBill), "PatientCardStatus"), "0|");        // registered, unknown
+        QCOMPARE(Column(Dk()->GetBillList(anna, 0, per, {}, Now(), everyBill), "PatientCardStatus"), "0||||");         // registered, unknown
+        // A period narrows only what is done with.
+        QCOMPARE(Column(Dk()->GetBillList(anna, 1, {}, Now().AddDays(-1), Now(), everyBill), "EDkBillID"), "1|2|3|4|5|" + QString::number(empty));
 
         // A reimbursement of 0 is claimed, none is not; an alternative fee alone is invoiced.
         Dk()->SaveBill(anna, Dk()->GetBill(anna, 4), With(Dk()->GetPatientArticles(anna, 4), {{"Reimbursement", 0}, {"PatientFee", 0}}));

@@ -209,7 +209,14 @@ private slots:
         const DateTime tuesday(QDate(2024, 6, 11));
         QCOMPARE(Listed(lab.server->GetResultWatchList(lab.anna, north, tuesday, Today()), {"AddressName", "PathologicalResult"}),
                  "-:false, West Lab:true, North Lab:false");
-        QCOMPARE(Listed(lab.server->GetUnitResultsOfDay(lab.anna, north, Today()), {"UserID", "SignedBy"}), "12:-");
+        // A period narrows only what is signed.
+        const auto listed = [&](DateTime day) { return lab.server->GetResultWatchList(lab.anna, north, day, day); };
+        const DateTime other(QDate(2020, 6, 1));
+        const Recordset newest = listed(other);
+        QCOMPARE(Listed(newest, {"AddressName"}), "-, West Lab, North Lab");
+        lab.server->SignVersion(lab.anna, newest.Get<DataRowID>("DataRowID"), newest.Int("Version"));
+        QCOMPARE(Listed(listed(other), {"AddressName"}) + '/' + Listed(listed(Today()), {"AddressName"}), "West Lab, North Lab/-, West Lab, North Lab");
+        QCOMPARE(Listed(lab.server->GetUnitResultsOfDay(lab.anna, north, Today()), {"UserID", "SignedBy"}), "12:100012");
         QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 3), {"Result"}), "130, 98, 88");
         QCOMPARE(Listed(lab.server->GetRecentLabEvents(lab.anna, karl, general, 4), {"IsResult", "AddressName"}), "1:-, 1:West Lab, 1:North Lab, 0:West Lab");
         QCOMPARE(Listed(lab.server->GetLabResultList(lab.anna, karl, general), {"Specimen"}), "Blod, Blod, Plasma, Plasma, Blod");

@@ -246,6 +246,8 @@ private slots:
         deliver();
         ExchangeMessages(*desk, north);
         QCOMPARE(office.Today().RecordCount(), before + 2);
+        const DateTime yesterday = Now().AddDays(-1);
+        QCOMPARE(office.messages->GetInbox(office.anna, yesterday, yesterday, "U").RecordCount(), office.messages->GetInbox(office.anna, Now(), Now(), "U").RecordCount());
     }
 
     void aFolderThatHangsStopsNobody()

@@ -72,7 +72,7 @@ TfrmEconomyDkBills::TfrmEconomyDkBills(QWidget *parent, const QString &viewName,
     const QDate today = Today().ToQDate();
     cbxDateSelection->addItems({tr("Interval"), tr("Month"), tr("Week")});
     for (int month = 1; month <= 12; ++month)
-        cbxMonth->addItem(MonthName(month, QLocale::ShortFormat));
+        cbxMonth->addItem(MonthName(month, QLocale::ShortFormat), month);
     cbxMonth->setCurrentIndex(today.month() - 1);
     spnYear->setRange(2000, 2050);
     spnYear->setValue(today.year());
@@ -338,6 +338,8 @@ TfrmEconomyDkPatientBills::TfrmEconomyDkPatientBills(QWidget *parent) : TfrmEcon
     for (const char *const name : {"btnBatchInvoicing", "btnCollectiveBill"})
         Tool(name)->setVisible(false);
     Rows.group = [this](const DkBill &bill) { return bill.patientID == GetParty()->GetPatient().patientID ? QString() : tr("Double registered"); };
+    TreeList->SubTreeList->WhyEmpty = {};       // the agreement is that of a new bill
+    SetHidesRows(cbxAgreement, false);
 }
 
 Recordset TfrmEconomyDkPatientBills::GetBillList() const

@@ -384,7 +384,7 @@ private slots:
         reader.Events().SetModuleID(miCardReader);
         auto *const bills = desk.BillsOf(per);
         desk.clinic.Run("UPDATE EDkBill SET BillDate = '2020-01-01T10:00:00.000' WHERE EDkBillID = 5");
-        for (const auto &[patient, shown] : {std::pair(maria, "5|4|2|1"), {per, "4|2|1"}}) {
+        for (const auto &[patient, shown] : {std::pair(maria, "5|4|2|1"), {per, "4|2|1|5"}}) {
             const auto news = myWork->WriteExchangeParty();
             news.Appointment().AppointmentDetail().Add().Patient().Add().SetID(patient);
             reader.Events().PostNewWithData(news.OwnerDocument().XML());
