@@ -48,6 +48,10 @@ TfrmHealthIssueTrackingOverView::TfrmHealthIssueTrackingOverView(QWidget *parent
     issues_ = group(tr("Health issue sort"), above(tr("Register:"), cmbRegister), above(tr("Health issue:"), cmbHealthIssue));
     rdoClass = Order("rdoClass", tr("Class"), "ClassName");
     lblCount->setObjectName("lblCount");
+    TreeList->SubTreeList->WhyEmpty = [this] {
+        return !isSchool_ ? QString() : cboSchoolYear->currentIndex() < 0 ? tr("Choose a school year at the right, in \"Selection\".")
+               : cboSchool->currentIndex() < 0 ? tr("Choose a school at the right, in \"Selection\".") : QString();
+    };
     ShowSlidePanel(column(schools_, issues_,
                           group(tr("Sort order"), Order("rdoDescending", tr("Date descending"), "DataDate DESC"),
                                 Order("rdoAscending", tr("Date ascending"), "DataDate ASC"),

@@ -297,6 +297,7 @@ private slots:
         tracking->ToggleSlidePanel();
         QCOMPARE(tracking->findChild<QComboBox *>("cboSchool")->count(), 1);
         QCOMPARE(Texts(tracking->TreeList, 5), QStringList());
+        QCOMPARE(tracking->TreeList->SubTreeList->WhyEmpty(), "Choose a school year at the right, in \"Selection\".");
         QVERIFY(Type(*tracking, "cboSchoolYear", "2022/2023") && Type(*tracking, "cboSchool", "Norra skolan"));
         QCOMPARE(Texts(tracking->TreeList, 5), QStringList());                       // no classes
         QVERIFY(Type(*tracking, "cboSchoolYear", "2023/2024"));
