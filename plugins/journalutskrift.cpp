@@ -12,49 +12,17 @@ struct CaseBook {
 };
 QList<CaseBook> taken;
 
-// A record that fits on a page is not torn: the sheet with the rest of a prescription would not name the drug.
-void KeepTogether(QTextDocument &text, const QSizeF &body)
-{
-    text.setTextWidth(body.width());        // as if on one endless page
-    const QAbstractTextDocumentLayout &layout = *text.documentLayout();
-    QList<QTextFrame *> first, whole;
-    qreal pageEnd = body.height();
-    for (QTextFrame *const record : text.rootFrame()->childFrames()) {
-        const QRectF place = layout.frameBoundingRect(record);
-        const qreal margin = record->frameFormat().topMargin(), head = layout.blockBoundingRect(record->firstCursorPosition().block()).height() + 8;
-        if (place.height() + margin < body.height())
-            whole << record;
-        if (place.bottom() + 1 <= pageEnd)
-            continue;
-        if (place.height() + margin < body.height()) {
-            first << record;
-            pageEnd = place.top() - margin + body.height();
-        }
-        while (place.bottom() > pageEnd)
-            pageEnd += body.height() - head;        // which stands on each page of a long one
-    }
-    const auto beginPage = [](QTextFrame *record) {
-        QTextFrameFormat format = record->frameFormat();
-        format.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
-        record->setFrameFormat(format);
-    };
-    QTextCursor changes(&text);
-    changes.beginEditBlock();
-    for (QTextFrame *const record : first)
-        beginPage(record);
-    changes.endEditBlock();
-    text.setPageSize(body);
-    // A long record leaves a little room below its last line on each page, and so ends lower than reckoned. What it pushes over the edge follows.
-    const auto pageOf = [&body](qreal y) { return int(y / body.height()); };
-    for (QTextFrame *const record : whole)
-        if (const QRectF place = layout.frameBoundingRect(record); pageOf(place.top()) != pageOf(place.bottom() - 1))
-            beginPage(record);
-}
-
-// Where the tabs of a block lead says the name in front of its text: "tabs 84 176".
-void SetTabStops(QTextDocument &text)
+// HTML has no tab stops: the name in front of a text has them, as "tabs 84 176". And cells begin at the top: a centred text stands where its row
+// would have it without the end of the page, on the head that the next page repeats.
+void PrepareForPages(QTextDocument &text)
 {
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
+        if (QTextTable *const table = QTextCursor(block).currentTable()) {
+            QTextTableCell cell = table->cellAt(block.position());
+            QTextCharFormat format = cell.format();
+            format.setVerticalAlignment(QTextCharFormat::AlignTop);
+            cell.setFormat(format);
+        }
         const QStringList names = block.begin().atEnd() ? QStringList() : block.begin().fragment().charFormat().anchorNames();
         if (names.isEmpty() || !names[0].startsWith("tabs "))
             continue;
@@ -65,6 +33,64 @@ void SetTabStops(QTextDocument &text)
         format.setTabPositions(stops);
         QTextCursor(block).setBlockFormat(format);
     }
+}
+
+// What stands above the records, or one of them: each is a text of its own.
+struct Part {
+    std::unique_ptr<QTextDocument> text;
+    int firstPage, lastPage;
+};
+
+// A record that fits on a page is not torn, unless the page before would be nearly empty: the sheet with the rest of a prescription would not name the
+// drug. A longer one goes on with its head.
+std::vector<Part> LayOut(QTextDocument &all, const QSizeF &body)
+{
+    QList<int> begins{0};
+    for (const QTextFrame *const record : all.rootFrame()->childFrames().mid(1))       // the first frame stands above them
+        begins << record->firstPosition() - 1;
+    begins << all.characterCount() - 1;
+    std::vector<Part> parts;
+    int page = 0;
+    qreal end = 0;                      // of what the page has
+    for (int i = 0; i + 1 < begins.size(); ++i) {
+        QTextCursor content(&all);
+        content.setPosition(begins[i]);
+        content.setPosition(begins[i + 1], QTextCursor::KeepAnchor);
+        auto text = std::make_unique<QTextDocument>();
+        text->setUseDesignMetrics(true);
+        text->setDocumentMargin(0);
+        text->setPageSize(body);
+        QTextCursor top(text.get());
+        top.insertFragment(content.selection());
+        top.movePosition(QTextCursor::Start);
+        if (i)
+            top.insertText(QString(QChar::Nbsp));       // a line that is as high as what stands above the record
+        const auto endFrom = [&](qreal begin) {
+            if (i) {
+                QTextBlockFormat above;
+                above.setLineHeight(begin, QTextBlockFormat::FixedHeight);
+                top.setBlockFormat(above);
+            }
+            return text->documentLayout()->blockBoundingRect(text->lastBlock()).bottom();
+        };
+        const qreal height = body.height(), begin = end;
+        end = endFrom(begin);
+        if (end > height && begin > 0) {
+            const qreal alone = endFrom(0);
+            const bool leavesGap = end - begin - alone > height / 8;        // before a picture
+            if (leavesGap || begin > height * 0.8 || (begin > height / 4 && alone <= height)) {
+                ++page;
+                end = alone;
+            } else {
+                endFrom(begin);
+            }
+        }
+        const int more = int((end - 1) / height);
+        parts.push_back({std::move(text), page, page + more});
+        page += more;
+        end -= more * height;
+    }
+    return parts;
 }
 
 // Each patient begins a page and has his own page numbers: the sheets go to different people.
@@ -97,22 +123,28 @@ bool Print(QPagedPaintDevice &paper, const QList<CaseBook> &caseBooks, const QSt
         text.setDocumentMargin(0);
         text.setHtml("<h2>Printed casebook</h2><table width='100%' cellspacing='0' cellpadding='2'>" + facts + "</table>"
                      + (caseBook.records.isEmpty() ? "<p>No records.</p>" : caseBook.records));
-        SetTabStops(text);
-        KeepTogether(text, body);
-        for (int page = 0; page < text.pageCount(); ++page) {
+        PrepareForPages(text);
+        const std::vector<Part> parts = LayOut(text, body);
+        const int pageCount = parts.back().lastPage + 1;
+        for (int page = 0; page < pageCount; ++page) {
             if ((page || &caseBook != &caseBooks.first()) && !paper.newPage())
                 return false;
             painter.setFont(bold);
             painter.drawText(room, Qt::TextWordWrap, caseBook.patient);
-            painter.drawText(QRectF(0, 0, body.width(), head), Qt::AlignRight, QString("%1 (%2)").arg(page + 1).arg(text.pageCount()));
-            painter.save();
-            painter.translate(0, head - page * body.height());
-            QAbstractTextDocumentLayout::PaintContext context;
-            context.clip = QRectF(QPointF(0, page * body.height()), body);
-            context.palette.setColor(QPalette::Text, Qt::black);
-            painter.setClipRect(context.clip);
-            text.documentLayout()->draw(&painter, context);
-            painter.restore();
+            painter.drawText(QRectF(0, 0, body.width(), head), Qt::AlignRight, QString("%1 (%2)").arg(page + 1).arg(pageCount));
+            for (const Part &part : parts) {
+                if (page < part.firstPage || page > part.lastPage)
+                    continue;
+                const int own = page - part.firstPage;
+                painter.save();
+                painter.translate(0, head - own * body.height());
+                QAbstractTextDocumentLayout::PaintContext context;
+                context.clip = QRectF(QPointF(0, own * body.height()), body);
+                context.palette.setColor(QPalette::Text, Qt::black);
+                painter.setClipRect(context.clip);
+                part.text->documentLayout()->draw(&painter, context);
+                painter.restore();
+            }
         }
     }
     return painter.end();

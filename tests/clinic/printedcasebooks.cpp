@@ -165,6 +165,59 @@ private slots:
         QVERIFY(pdf.open(QFile::ReadOnly) && pdf.readAll().contains("/Width 120"));
     }
 
+    // Some records are longer than a page, and the cells of a laboratory's table are centred.
+    void noPageIsNearlyEmptyAndNoTextStandsOnAnother()
+    {
+        int lines = 0;
+        const auto text = [&lines](int count) {
+            QStringList all;
+            while (count--)
+                all << QString("rad%1").arg(++lines);
+            return all.join("<br>");
+        };
+        QString records;
+        for (int i = 0; i < 60; ++i) {
+            QString rows;
+            for (int k = 0; k < 1 + i % 4; ++k)
+                rows += "<tr><td width='24%'><b>Status</b></td><td width='76%'>" + text(i % 9 == 4 ? 50 : i % 7 == 2 ? 18 : 1 + i * 5 % 13) + "</td></tr>";
+            QString samples;
+            for (int k = 0; i % 3 == 1 && k < i % 20; ++k)
+                samples += "<tr><td style=' vertical-align:middle;'>Hb</td><td>" + text(1 + k % 6) + "</td></tr>";
+            if (!samples.isEmpty())
+                rows += "<tr><td width='24%'><b>Prover</b></td><td width='76%'><table border='1'>" + samples + "</table></td></tr>";
+            records += "<table width='100%' style='margin-top: 10px'><thead><tr><td colspan='2'>" + QString("Anna ").repeated(20) + "</td></tr></thead>"
+                       + rows + "</table>";
+        }
+        QLibrary library(QCoreApplication::applicationDirPath() + "/journalutskrift.so");
+        using Text = const char16_t *;
+        const auto take = reinterpret_cast<void (*)(Text, Text, Text, Text)>(library.resolve("TakeRecords"));
+        const auto run = reinterpret_cast<int (*)(Text, Text, Text, Text, Text, Text, Text, Text)>(library.resolve("Run"));
+        QVERIFY(take && run);
+        CaseBookPaper paper;
+        take(u"Holm, Per", u"Allmän", u"Ekbacken", reinterpret_cast<Text>(records.utf16()));
+        QCOMPARE(run(u"", u"", u"", u"", u"", u"", u"", u""), 1);
+
+        const QStringList pages = CaseBookPaper::TextOf(paper.Files().last().filePath(), "-bbox").split("<page ").mid(1);
+        QSet<QString> seen;
+        for (int page = 0; page < pages.size(); ++page) {
+            static const QRegularExpression word("xMin=\"([\\d.]+)\" yMin=\"([\\d.]+)\" xMax=\"([\\d.]+)\" yMax=\"([\\d.]+)\">([^<]+)<");
+            QList<std::pair<QRectF, QString>> words;
+            double end = 0;
+            for (const QRegularExpressionMatch &found : word.globalMatch(pages[page])) {
+                const auto edge = [&found](int number) { return found.captured(number).toDouble(); };
+                const QRectF place = QRectF(QPointF(edge(1), edge(2)), QPointF(edge(3), edge(4))).adjusted(1, 3, -1, -3);
+                for (const auto &[other, text] : words)
+                    QVERIFY2(!place.intersects(other), qPrintable(QString("page %1: %2 on %3").arg(page + 1).arg(found.captured(5), text)));
+                words.emplace_back(place, found.captured(5));
+                seen << found.captured(5);
+                end = std::max(end, place.bottom());
+            }
+            QVERIFY2(end > 842 / 4 || page + 1 == pages.size(), qPrintable(QString("page %1 ends at %2 points").arg(page + 1).arg(end)));
+        }
+        for (int line = 1; line <= lines; ++line)
+            QVERIFY(seen.contains(QString("rad%1").arg(line)));
+    }
+
     // Whoever finds no warning on the paper must know that there may be some.
     void aPartDoesNotPassForTheWhole()
     {
