@@ -158,6 +158,21 @@ private slots:
         }
     }
 
+    // On its further pages the values would pass for those of another day.
+    void aResultThatGoesOnSaysWhoseItIs()
+    {
+        Desk desk;
+        for (int i = 0; i < 180; ++i)
+            desk.clinic.Run("INSERT INTO LabResultAnalysis (DataRowID, Version, AnalysisNo, GroupID, Analysis, Result) "
+                            "SELECT DataRowID, Version, ?, GroupID, ?, '5.5' FROM LabResultAnalysis WHERE DataRowID = ? LIMIT 1",
+                            {70000 + i, QString("Prov %1").arg(i), westResult});
+        auto &overview = desk.Results();
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        overview.Print();
+        QVERIFY2(printer.words.count("West Lab") > 3, qPrintable(printer.text));
+    }
+
     void linkingAndUnlinking()
     {
         Desk desk;
