@@ -215,10 +215,11 @@ TZVReportManager::Run TZVReportManager::RunReportDef(int reportDef, const QStrin
     TZVppPrintDialog::SetOptionsFrame(options_);
     TZVppPrintDialog::SetShowDesign(session.adminLevel == adSystem && !hideDesign);
     // A list for others does not say which records are private. Nobody has chosen them one by one, as he does a letter: so he must hear of them.
-    if (reportName.contains("_List") && main_.rows && main_.rows->HasField(u"ClinicState") && !report->SaveTemplate().contains("ClinicState"))
+    static const QRegularExpression ofMany("_(List|Grid|Graph)");
+    if (reportName.contains(ofMany) && main_.rows && main_.rows->HasField(u"Private") && !report->SaveTemplate().contains("ClinicState"))
         TZVppPrintDialog::SetMayPrint([this] {
             return !Recordset(*main_.rows).Locate("Private", true)
-                   || MessageDlgHelp(tr("There are private records in this list, and the paper does not say which. Do you want to print it?"),
+                   || MessageDlgHelp(tr("There are private records on this paper, and it does not say which. Do you want to print it?"),
                                      mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
         });
     report->SetDirectPrint(directPrint_);

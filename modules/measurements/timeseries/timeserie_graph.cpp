@@ -240,6 +240,7 @@ void TfrmTSGraph1::InitFrame()
         return CloseFrame();
     }
     document_ = params.GetValue("XMLData");
+    isPrivate_ = params.GetValue("Private") == "1";
     ZVDFrom->SetAllowEmpty(false);
     ZVDTo->SetAllowEmpty(false);
     ZVDFrom->SetDate(Today().AddMonths(-1200));
@@ -307,8 +308,8 @@ void TfrmTSGraph1::Print()
     }
     QBuffer png;
     picture.save(&png, "PNG");
-    Recordset printed(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Graph", FieldType::Blob}});
-    printed.AddRow({QString(), png.data()});
+    Recordset printed(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Graph", FieldType::Blob}, {"Private", FieldType::Boolean}});
+    printed.AddRow({QString(), png.data(), isPrivate_});
     printed.First();
     TZVReportManager manager(GetParty(), "TimeSerie_Graph1");
     manager.AddMainDataSet("Graph", printed);

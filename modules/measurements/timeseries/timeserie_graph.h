@@ -29,5 +29,5 @@ private:
     ChoiceBox *const cmbMarks;
     QString document_;
     int zoomLevel_ = 0;
-    bool isFirstDraw_ = true;
+    bool isFirstDraw_ = true, isPrivate_ = false;
 };

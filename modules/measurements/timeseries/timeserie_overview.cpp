@@ -227,7 +227,7 @@ QString TfrmTimeSerieOverView::Item::Text(bool onPaper) const
                       isPreliminary ? tr("(preliminary)") : QString(), IsReplaced() ? tr("(replaced)") : QString(),
                       isWithdrawn ? withdrawn : IsComment() ? tr("(only a comment)") : QString()};
     words.removeAll(QString());
-    if (isPrivate && !words.isEmpty())
+    if (isPrivate && !onPaper && !words.isEmpty())
         words << tr("(private)");
     return words.join(' ');
 }
@@ -296,8 +296,6 @@ void TfrmTimeSerieOverView::OpenGraph()
     QStringList title{unit.isEmpty() ? table.rows[row].Title() : table.rows[row].name + " (" + unit + ')'};
     if (coversOthers)
         title << tr("one of several values of a date");
-    if (isPrivate)                      // the curve is printed, too
-        title << tr("with private values");
     // It keeps these values as long as it is open, whatever is corrected meanwhile.
     title << tr("as of %1 %2").arg(DateToDisplayString(false, Today()), TimeToShortString(Now()));
     // ">1000" has no place on the line, and may be the value that matters most. Texts come last: a title that is too long is cut.
@@ -309,6 +307,7 @@ void TfrmTimeSerieOverView::OpenGraph()
     params.SetValue("GroupId", QString::number(table.rows[row].group));
     params.SetValue("RowId", QString::number(table.rows[row].id));
     params.SetValue("XMLData", graph.XML());
+    params.SetValue("Private", QString::number(isPrivate));
     OpenFrame(mcCustom1, vsView, DataRowID(-1), params.GetText());
 }
 
@@ -321,7 +320,8 @@ void TfrmTimeSerieOverView::Print()
     for (const auto &[name, size] : {std::pair{"Value", 0}, {"Date", 10}, {"Time", 8}})
         for (int number = 1; number <= across; ++number)
             fields << FieldDef{name + QString::number(number), size ? FieldType::String : FieldType::Memo, size};
-    Recordset printed(fields + QList<FieldDef>{{"Page", FieldType::Integer}, {"GroupId", FieldType::Integer}, {"GroupRowName", FieldType::String, 100}});
+    Recordset printed(fields + QList<FieldDef>{{"Page", FieldType::Integer}, {"GroupId", FieldType::Integer}, {"GroupRowName", FieldType::String, 100},
+                                               {"Private", FieldType::Boolean}});
 
     const ValueTable &table = StrGrid->Table();
     const int columns = int(table.columns.size());
@@ -334,20 +334,22 @@ void TfrmTimeSerieOverView::Print()
                 continue;
             }
             QVariantList values(across), dates(across), times(across);
+            bool isPrivate = false;
             for (int i = 0; i < across && first + i < columns; ++i) {
                 const DateTime date = table.columns[first + i];
                 QStringList texts;              // of all that stand in one cell: paper has neither hint nor preview
                 if (table.At(row, first + i))
                     for (const Item &item : items_)
-                        if (item.shown.row == row && item.column == first + i)
-                            texts << item.Text(true);
-                texts.removeAll(QString());
+                        if (const QString text = item.shown.row == row && item.column == first + i ? item.Text(true) : QString(); !text.isEmpty()) {
+                            texts << text;
+                            isPrivate |= item.isPrivate;
+                        }
                 values[i] = texts.join(",\n");
                 dates[i] = DateToDisplayString(false, date);
                 // A column of a whole day holds values of any time, and that of the first would be wrong for the others.
                 times[i] = table.showsTime && HasTime(date) ? TimeToShortString(date) : QString();
             }
-            printed.AddRow(QVariantList{table.rows[row].name} + values + dates + times + QVariantList{first + 1, number, heading->name});
+            printed.AddRow(QVariantList{table.rows[row].name} + values + dates + times + QVariantList{first + 1, number, heading->name, isPrivate});
         }
     forms.reset();
     printed.First();

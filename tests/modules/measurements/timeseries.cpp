@@ -7,6 +7,7 @@
 #include "tests/support/casebooks.h"
 #include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 #include <QChartView>
@@ -135,17 +136,17 @@ private slots:
         const ValueTable &table = frame->StrGrid->Table();
         QCOMPARE(Names(table), "Diabetes|Glukos|Vikt|Dos");
         QCOMPARE(table.At(2, 11)->text + '|' + table.At(3, 11)->text, "81,5|1 tablett. Vid behov");
+        Answers answers{mrYes, mrYes};
         TestPrinter::Confirm();
         frame->Print();
         QVERIFY2(printer.words.contains("2024-06-07 2024-06-14 Diabetes Glukos 5,6 mmol/l (preliminary) * (see text)") && printer.words.count("Glukos") == 3,
                  qPrintable(printer.text));
-        QVERIFY2(printer.words.contains("7,2 mmol/l (private), *6,4 mmol/l") && printer.words.contains("Vid behov (private)")
-                     && printer.words.count("(private)") == 3,          // not where there is no value
-                 qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("7,2 mmol/l, *6,4 mmol/l"), qPrintable(printer.words));
         QVERIFY(Type(*frame, "cmbPrintOuts", "Landscape") && Type(*frame, "cmbColMode", "Time"));
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.count("Glukos") == 2 && printer.words.contains("7,2 mmol/l (private) *6,4 mmol/l"), qPrintable(printer.words));
+        QVERIFY2(printer.words.count("Glukos") == 2 && printer.words.contains("7,2 mmol/l *6,4 mmol/l"), qPrintable(printer.words));
+        QCOMPARE(answers.texts.size(), 2);
         QVERIFY(Type(*frame, "cmbColMode", "Date"));
 
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1611");
@@ -296,7 +297,32 @@ private slots:
         QVERIFY(Trigger(*frame, "btnGraph1"));
         QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
         const QString title = desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->title();
-        QVERIFY2(title.startsWith("Glukos (mmol/l) - one of several values of a date - with private values") && title.endsWith(" - not in the curve: &lt;2"), qPrintable(title));
+        QVERIFY2(title.startsWith("Glukos (mmol/l) - one of several values of a date - as of") && title.endsWith(" - not in the curve: &lt;2"), qPrintable(title));
+    }
+
+    // Neither says which values are private.
+    void whoPrintsATableOrCurveWithPrivateValuesIsAsked()
+    {
+        CaseBooks desk;
+        for (const bool isPrivate : {false, true}) {
+            desk.clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = 1614", {isPrivate});
+            auto *const table = Open(desk, 1);
+            for (const int row : {0, 1, 2}) {               // the whole table, the curve of the private value, another
+                if (row) {
+                    table->StrGrid->setCurrentIndex(table->StrGrid->model()->index(row, 7));
+                    QVERIFY(Trigger(*table, "btnGraph1"));
+                    QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
+                }
+                TestPrinter printer;
+                const Answers answers{mrNo};
+                TestPrinter::Confirm();
+                desk.active->GetActiveFrame()->Print();
+                QCOMPARE(answers.texts.size(), isPrivate && row < 2);
+                QCOMPARE(printer.jobs, !isPrivate || row == 2);
+                if (row)
+                    desk.active->GetActiveFrame()->CloseFrame();
+            }
+        }
     }
 
     void aCorrectionThatWasFiledFirstStays()

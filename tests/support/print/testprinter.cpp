@@ -14,6 +14,10 @@ TestPrinter::TestPrinter(const QStringList &names)
                     words += line->text + ' ';
         }
         words = words.simplified();
+        // It would tell a parent, a school or an employer that the patient hides something.
+        static const QRegularExpression isPrivate("\\bprivate\\b", QRegularExpression::CaseInsensitiveOption);
+        if (!words.contains("For the clinic") && words.contains(isPrivate))
+            QTest::qFail(qPrintable("Paper that is not for the clinic alone says what is private: " + words), __FILE__, __LINE__);
         printerName = setup.printerName;
         pages = int(printed.size());
         KeepPictures(QString("%1-%2").arg(QTest::currentTestFunction()).arg(++jobs), printed);

@@ -6,7 +6,8 @@
 //     printer.Confirm();                                  // the print dialog that comes next
 //     manager.Execute();
 //     QVERIFY(printer.text.contains("Penicillin"));
-// A text that is cut, or a field or formula of the template that does not work, fails the test and is named.
+// A text that is cut, or a field or formula of the template that does not work, fails the test and is named; so does the word "private" on paper that is
+// not "For the clinic".
 class TestPrinter {
 public:
     explicit TestPrinter(const QStringList &names = {"Laser", "Label printer"});
