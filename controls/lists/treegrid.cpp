@@ -3,6 +3,8 @@
 #include "controls/lists/treelist.h"
 #include "controls/paint.h"
 #include "controls/style.h"
+#include "core/base/clinicforms.h"
+#include "core/base/momenttext.h"
 #include "core/base/readingorder.h"
 
 namespace {
@@ -89,6 +91,29 @@ void TZVCustomcxTreeList::SetDragMode(bool drag, bool drop)
     setDragDropMode(drag && drop ? QTreeView::DragDrop : drag ? DragOnly : drop ? DropOnly : NoDragDrop);
 }
 
+// For a text that is a date of this desk.
+static QString WithYearFirst(const QString &text)
+{
+    const auto day = [](DateTime date) { return DateToDisplayString(false, date); };
+    DateTime date;
+    if (TryParseDateTime(text, date))
+        for (QString (*const write)(DateTime) : {+day, &DateTimeToShortString, &MomentText})
+            if (write(date) == text) {
+                const YearFirstDates forms;
+                return write(date);
+            }
+    return text;
+}
+
+// 11/2/2026 is another day at the next desk. Lists of records write their dates anew; a cell with a text of its own has "11/2/2026 - 11/6/2026".
+static QString CopiedText(const TZVTreeListRow &row, int column, const QString &ownText)
+{
+    QStringList parts = ownText.split(" - ");
+    std::ranges::transform(parts, parts.begin(), WithYearFirst);
+    const YearFirstDates forms;
+    return ownText.isNull() ? row.GetText(column) : parts.join(" - ");
+}
+
 void TZVCustomcxTreeList::Copy()
 {
     QStringList lines;
@@ -99,7 +124,7 @@ void TZVCustomcxTreeList::Copy()
             const TZVTreeListCell *const own = i < int(row->cells_.size()) ? row->cells_[i].get() : nullptr;
             const ListFont *const font = own && own->font_ ? own->font_.get() : row->font_.get();
             // On one line, as it is shown: pasted into a note, the rest of a drug's comment became a line of its own, and a tab in it moved its date.
-            if (const QString text = row->GetText(i).remove('\r').replace('\n', ' ').replace('\t', ' '); list_->GetColumn(i)->GetVisible())
+            if (const QString text = CopiedText(*row, i, own ? own->text_ : QString()).remove('\r').replace('\n', ' ').replace('\t', ' '); list_->GetColumn(i)->GetVisible())
                 texts << (!text.isEmpty() && font && font->strikeOut ? CrossedOut(text) : text);
         }
         lines << texts.join('\t');

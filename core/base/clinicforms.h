@@ -12,8 +12,18 @@ public:
     const QLocale locale;
     const FormatSettings formats;
 
+protected:
+    ClinicForms(const QLocale &locale, const FormatSettings &formats);
+
 private:
     const ClinicForms *const outer_;
+};
+
+// The same for dates alone, which begin with the year: for what is pasted where nobody knows the settings of this desk. Amounts stay as they are, since
+// they go into spreadsheets.
+class YearFirstDates : ClinicForms {
+public:
+    YearFirstDates();
 };
 
 QLocale FormsLocale();      // whose forms hold now

@@ -85,7 +85,14 @@ const FormatSettings &RegionalFormats()
     return clinicForms ? clinicForms->formats : formats;
 }
 
-ClinicForms::ClinicForms() : locale(ClinicLocale()), formats(ReadFormats(locale)), outer_(std::exchange(clinicForms, this)) {}
+ClinicForms::ClinicForms() : ClinicForms(ClinicLocale(), ReadFormats(ClinicLocale())) {}
+
+ClinicForms::ClinicForms(const QLocale &locale, const FormatSettings &formats)
+    : locale(locale), formats(formats), outer_(std::exchange(clinicForms, this))
+{
+}
+
+YearFirstDates::YearFirstDates() : ClinicForms(FormsLocale(), {"yyyy-MM-dd", RegionalFormats().shortTime, RegionalFormats().longTime}) {}
 
 ClinicForms::~ClinicForms()
 {

@@ -31,6 +31,18 @@ Column<MedicationOverview::Row> MedicationOverview::ExternalColumn() const
         .Images(&ImageModule2().Common_Images16, [](const Row &row) { return row.external ? externalImage : -1; });
 }
 
+Column<MedicationOverview::Row> MedicationOverview::CommentColumn(int width) const
+{
+    const auto text = [this](const Row &row) {
+        const auto note = [this](const QString &what, DateTime date, UserDataID user) {
+            return date.IsEmpty() ? QString() : QString("%1 %2 %3 %4").arg(what, ShownText(date.ToQDate()), tr("by"), InitialsOf(user)) + rules_.noteEnd;
+        };
+        return (row.kind == "F" || !row.IsDiscontinued() ? QString() : note(tr("Discontinued"), row.canceledDate, row.canceledBy))
+               + note(tr("Dosage changed"), row.doseChangedDate, row.doseChangedBy) + row.comment;
+    };
+    return Column<Row>("Comment", tr("Status/Comment"), width, &Row::comment, text).ByText().AutoWidth();
+}
+
 void MedicationOverview::SetHeadings(const QStringList &kinds)
 {
     Rows->group = [](const Row &row) { return row.group; };
@@ -48,25 +60,19 @@ void MedicationOverview::SetHeadings(const QStringList &kinds)
 MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, const QString &kind) const
 {
     const bool isCurrent = Module().IsCurrent(entry);
-    const auto note = [this](const QString &what, DateTime date, UserDataID user) {
-        return QString("%1 %2 %3 %4").arg(what, ShownText(date.ToQDate()), tr("by"), InitialsOf(user)) + rules_.noteEnd;
-    };
     Row row{entry};
     row.kind = isCurrent ? "A" : "E";
     row.group = !isCurrent ? expired_ + '\n' + kind : IsOwn(entry) ? kind : doubleRegistered;
     row.name = entry.name + ' ' + entry.strength;
     row.shortDosage = DosageInList(entry.shortDosage, entry.dosage, entry.whenNecessary);
     row.dosage = entry.dosage;
-    row.from = ShownText(entry.startDate);
+    row.from = entry.startDate;
     row.endDate = entry.endDate;
     row.external = entry.external;
     row.doseChangedRow = entry.doseChangedRow;
-    row.doseChanged = !entry.doseChangedDate.IsEmpty();
+    row.doseChangedDate = entry.doseChangedDate;
+    row.doseChangedBy = entry.doseChangedBy;
     row.comment = entry.comment;
-    if (row.doseChanged)
-        row.comment.prepend(note(tr("Dosage changed"), entry.doseChangedDate, entry.doseChangedBy));
-    if (entry.IsDiscontinued())
-        row.comment.prepend(note(tr("Discontinued"), entry.canceledDate, entry.canceledBy));
     return row;
 }
 
@@ -85,7 +91,7 @@ MedicationOverview::Row &MedicationOverview::AddRowOf(const PrescFormLine &line,
 
 void MedicationOverview::Look(const Row &record, TZVTreeListRow &row)
 {
-    if (record.doseChanged)
+    if (!record.doseChangedDate.IsEmpty())
         for (const int column : rules_.changedColumns)
             row.GetCell(column)->GetFont().strikeOut = true;
 }
@@ -105,7 +111,7 @@ void MedicationOverview::Edit()
     const Row *const row = Rows->Current();
     if (!row)
         return;
-    const bool wasStopped = row->kind == "F" || row->IsDiscontinued() || row->doseChanged;
+    const bool wasStopped = row->kind == "F" || row->IsDiscontinued() || !row->doseChangedDate.IsEmpty();
     if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row->id)); now.IsStopped()) {
         ReloadSoon();
         throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row->name));
@@ -135,7 +141,7 @@ void MedicationOverview::DiscontinueDrug()
     if (const QDate day = GetParty()->GetDate().ToQDate(); day > Today().ToQDate()
         && !IsOnPurpose({tr("The drug leaves the medication list today, not %1.").arg(ShownText(day)), tr("Do you want to discontinue it all the same?")}))
         return;
-    TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, row.from, helpContext + rules_.discontinueHelp, rules_.promptEnd);
+    TZVFormCancelDrug dialog(this, Module().GetRow(row.id), row.name, row.dosage, ShownText(row.from), helpContext + rules_.discontinueHelp, rules_.promptEnd);
     const auto store = [&] {
         CheckSamePerson(*GetParty(), row.patientID);
         Module().DiscontinueRow(row.id, row.version, dialog.GetComment(), {});

@@ -7,11 +7,14 @@
 struct PrescListRow : DataRow {
     QString kind;                       // as in the copy list
     int sortOrder = -1;
-    QString group, name, shortDosage, dosage, from, comment;
-    QDate endDate;
+    QString group, name, shortDosage, dosage, comment;
+    QDate from, endDate;
     DataRowID doseChangedRow;
+    DateTime doseChangedDate;
+    UserDataID doseChangedBy;
     DataRowID entry;                    // of a line: whose drug it prescribes
-    bool external = false, doseChanged = false, isFirst = true;
+    bool external = false, isFirst = true;
+    int iteration = 0;                                  // of a line in the Swedish list
     QString indication, deliveryType;                   // in the Danish list
     bool dosdispense = false;
     QString diagnoseCode, amount;                       // in the international list
@@ -40,6 +43,7 @@ protected:
                        const MedicationListRules &rules = {});
 
     Column<Row> ExternalColumn() const;
+    Column<Row> CommentColumn(int width) const;         // with who has ended the drug
     void SetHeadings(const QStringList &kinds);         // of treatment; after the columns
     Row RowOf(const PrescEntry &entry, const QString &kind) const;
     Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;

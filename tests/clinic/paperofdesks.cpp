@@ -33,6 +33,19 @@ class TestPaperOfDesks : public QObject {
         Trigger(*frame, "btnView");
     }
 
+    // Rows are pasted into casebooks and letters, which are read at other desks.
+    static void Copy(Visitor &user, TZVFrame &frame)
+    {
+        static const QRegularExpression ofDesk("\\b\\d{1,2}/\\d{1,2}/\\d{4}\\b");
+        for (TZVTreeList *const list : frame.findChildren<TZVTreeList *>())
+            for (int row = 0; row < std::min(list->GetRowCount(), 30); ++row) {
+                list->SetSelectedRow(row);
+                list->SubTreeList->Copy();
+                if (list->GetRow(row)->GetRowKind() != rkGroup && QGuiApplication::clipboard()->text().contains(ofDesk))
+                    user.faults << user.doing + ", " + frame.windowTitle() + ", copied: " + QGuiApplication::clipboard()->text();
+            }
+    }
+
     static void Print(Visitor &user, TZVFrame &frame)
     {
         static const QRegularExpression ofDesk("(\\S+ ){0,2}\\d{1,2}/\\d{1,2}/\\d{2,4}\\b|\\b\\d{1,2}:\\d\\d\\W[AP]M\\b");
@@ -75,7 +88,7 @@ private slots:
                 for (const QPointer<QAction> &entry : Visitor::Entries(menus->mnuVisa))
                     if (entry)
                         user.Try(ModuleIDToName(module->GetModuleID()) + ' ' + entry->text(), [&] { Open(user, entry); },
-                                 [&](TZVFrame &frame) { Print(user, frame); });
+                                 [&](TZVFrame &frame) { Copy(user, frame), Print(user, frame); });
         QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
     }
 

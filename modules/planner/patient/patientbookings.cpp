@@ -25,10 +25,10 @@ QList<Column<TPlannerPatientOverViewFrame::TItemInfo>> TPlannerPatientOverViewFr
     const ImageList *const images = &ImageModule2().Common_Images16;
     const auto none = [](const TItemInfo &) { return QString(); };
     return {{"type", {}, 65, &TItemInfo::isWaiting, none},
-            {"when", tr("Time/waitinglist"), 130, &TItemInfo::when},
+            {"when", tr("Time/waitinglist"), 130, &TItemInfo::id, [](const TItemInfo &item) { return item.isWaiting ? item.when : item.listed.When(); }},
             C("links", {}, 20, &TItemInfo::hasLinks, none).Images(images, [](const TItemInfo &item) { return item.hasLinks ? piAttachment : -1; }),
             C("state", {}, 20, &TItemInfo::image, none).Images(images, &TItemInfo::image),
-            C("description", tr("Description"), 220, &TItemInfo::description).AutoWidth(),
+            C("description", tr("Description"), 220, &TItemInfo::who, [](const TItemInfo &item) { return item.description(); }).AutoWidth(),
             C("reason", tr("Reason, Planned measures"), 160, &TItemInfo::reason).AutoWidth()};
 }
 
@@ -175,7 +175,8 @@ void TPlannerPatientOverViewFrame::LoadAppointments(std::vector<TItemInfo> &item
         const bool isToday = one.start.Day() == Today();
         items.push_back({.id = one.id, .patientCount = one.patientCount, .cancelled = one.cancelType.has_value(), .group = group,
                          .when = one.When(),
-                         .description = Joined({one.TypeName(), CurrentUnitOnly ? QString() : FrameData()->GetUnit(one.unit).name, one.Participant()}),
+                         .description = [text = Joined({one.TypeName(), CurrentUnitOnly ? QString() : FrameData()->GetUnit(one.unit).name,
+                                                        one.Participant()})] { return text; },
                          .who = one.Participant(), .reason = JoinReason(one.why, one.todo), .listed = one, .color = one.TypeColor(), .isToday = isToday,
                          .hasLinks = one.dataRowCount > 0, .image = one.arrived ? piArrived : -1});
     }
@@ -190,15 +191,14 @@ void TPlannerPatientOverViewFrame::LoadWaitItems(std::vector<TItemInfo> &items, 
         place.SetSort(SortAscending ? "WaitedSince ASC" : "WaitedSince DESC");
         for (place.First(); !place.Eof(); place.Next()) {
             const QString category = place.IsNull("CategoryID") ? QString() : FrameData()->GetTerm(place.Get<TermID>("CategoryID")).termName;
-            const auto text = [&](const QString &lastDay) {
+            const auto text = [category, group, bookBefore = place.Date("BookBefore"), called = !place.IsNull("Called")] {
+                const QString lastDay = DateToDisplayString(false, bookBefore);
                 return Joined({category, group == Previous ? tr("Booked") : lastDay.isEmpty() ? QString() : tr("Book before") + ' ' + lastDay,
-                               group == Previous || place.IsNull("Called") ? QString() : tr("Called")});
+                               group == Previous || !called ? QString() : tr("Called")});
             };
-            const DateTime bookBefore = place.Date("BookBefore");
             items.push_back({.id = place.Text("TmWItemID"), .version = place.Int("TmWItemVersion"),
                              .patientCount = place.Int("PatientCount"), .isWaiting = true, .group = group,
-                             .when = place.Text("TmWaitListName"), .description = text(DateToDisplayString(false, bookBefore)),
-                             .subject = text(DateTimeToXMLDate(bookBefore)), .who = category,
+                             .when = place.Text("TmWaitListName"), .description = text, .who = category,
                              .reason = JoinReason(place.Text("Why"), place.Text("Todo")),
                              .hasLinks = place.Int("DataRowCount") > 0, .image = PriorityImage(place.Text("Priority"))});
         }

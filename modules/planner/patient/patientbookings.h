@@ -19,8 +19,8 @@ public:
         int patientCount = 0;
         bool isWaiting = false, cancelled = false;
         Group group = Current;
-        QString when, description;
-        QString subject;                // of what is sent on about a waiting place: its date is read in other countries, too
+        QString when;
+        std::function<QString()> description;           // dates in it have the forms that hold when it is asked
         QString who, reason;
         ListedAppointment listed;       // of an appointment
         QColor color;

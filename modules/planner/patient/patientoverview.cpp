@@ -1,5 +1,6 @@
 #include "modules/planner/patient/patientoverview.h"
 #include "controls/layout.h"
+#include "core/base/clinicforms.h"
 #include "framework/customsettings.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/patient/bookingrows.h"
@@ -210,7 +211,10 @@ void TfrmplannerPatientOverview::GetDataRowLinks(TZVDataRowLinkList &links)
     const auto item = List->GetSelectedItem();
     if (item.id.isEmpty())
         return;
-    links.subject = item.isWaiting ? item.subject : item.description;
+    {
+        const YearFirstDates dates;     // it is read in other countries, too
+        links.subject = item.description();
+    }
     links.description = item.reason;
     TZVplannerData::GetAppointmentLinks(item.id, links, item.isWaiting);
 }

@@ -24,7 +24,7 @@ TfrmPrescriptionDkOverView::TfrmPrescriptionDkOverView(QWidget *parent)
                 Column<Row>("Dosdispense", {}, 22, &Row::dosdispense, noText).Images(images, [](const Row &row) { return row.dosdispense ? oiDosdispense : oiNone; }),
                 InitColumn(),
                 SignColumn(),
-                Column<Row>("Comment", tr("Status/Comment"), 90, &Row::comment).AutoWidth()});
+                CommentColumn(90)});
     SetHeadings(kinds_);
 }
 
@@ -52,7 +52,7 @@ void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
     const auto packages = KnownOfRows<PrescPackage>(packageRows);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);
-        row.from = row.isFirst ? ShownText(line.dataDate.ToQDate()) : QString();
+        row.from = row.isFirst ? line.dataDate.ToQDate() : QDate();
         row.dosage = PackageTexts(packages, line, 1).join(", ");
         row.indication = line.iteration > 1 ? tr("Dispenses: ") + QString::number(line.iteration) : QString();
         row.deliveryType = lines.Text("DeliveryType");

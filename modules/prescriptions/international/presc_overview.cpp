@@ -33,7 +33,7 @@ TfrmPrescOverView::TfrmPrescOverView(QWidget *parent)
                 ExternalColumn(),
                 InitColumn(),
                 SignColumn(),
-                Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
+                CommentColumn(130)});
     SetHeadings(MedicationModule::Kinds());
 }
 

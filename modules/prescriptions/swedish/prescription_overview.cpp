@@ -5,15 +5,16 @@ TfrmPrescriptionOverView::TfrmPrescriptionOverView(QWidget *parent)
 {
     AddTool("btnPatInfo", tr("Patient info..."), "patientdata", [this] { Module().OpenPatientInfo(); });
 
+    const auto from = [](const Row &row) { return row.kind == "F" ? tr("Iteration: ") + QString::number(row.iteration) : ShownText(row.from); };
     SetColumns({DateColumn(110),
                 Column<Row>("Name", tr("Medicine name"), 120, &Row::name).AutoWidth(),
                 Column<Row>("ShortDosage", tr("Dosage/Amount"), 115, &Row::shortDosage).AutoWidth(),
-                {"From", tr("From"), 65, &Row::from},
+                Column<Row>("From", tr("From"), 65, &Row::from, from).ByText(),
                 {"To", tr("To"), 65, &Row::endDate},
                 ExternalColumn(),
                 InitColumn(),
                 SignColumn(),
-                Column<Row>("Comment", tr("Status/Comment"), 130, &Row::comment).AutoWidth()});
+                CommentColumn(130)});
     SetHeadings(MedicationModule::Kinds());
 }
 
@@ -29,7 +30,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
         Row &row = AddRowOf(line, rows);
         row.name = (QStringList(row.name) + PackageTexts(packages, line, 2)).join(", ");
         row.shortDosage = DosageInList(line.shortDosage, line.dosage);
-        row.from = tr("Iteration: ") + QString::number(line.iteration);
+        row.iteration = line.iteration;
     }
     Rows->Load(std::move(rows));
 }
