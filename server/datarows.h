@@ -57,7 +57,7 @@ public:
     QString Visible(CaseBookID casebook, SqlValues &values, const char *owner = "r.OwnerID", const char *isPrivate = "r.Private",
                     const char *recordClass = "r.RecordClass");
     void NeedVisible(DataRowID id);                     // a record of any class; erDataRowNotFound or erNoReadAccess
-    // Whether the patient is registered twice, and has notes, diagnoses or results that stand only in his other casebooks.
+    // Whether the patient is registered twice, and has notes, diagnoses or orders that stand only in his other casebooks.
     bool HasRecordsElsewhere(PatientID patient);
 
 private:

@@ -16,11 +16,22 @@ inline bool IsSamePerson(PatientID one, PatientID other)
     return one == other || MainRegistration(one) == MainRegistration(other);
 }
 
+// What whoever wants to open a record of the patient's other registration is told: it is worked on in the casebook there.
+inline QString OtherRegistration(PatientID other)
+{
+    const TZVPerson person = FrameData()->LoadPerson(other);
+    return QCoreApplication::translate("EditFrameBase", "Double registered:") + ' ' + person.GetCodeNumberText() + ' ' + person.name;
+}
+
 // Right before a record of a list is changed: a colleague may have removed a wrong link since the list was read.
 inline void CheckSamePerson(PatientID own, PatientID owner, bool underEitherNumber = true)
 {
-    if (own && owner != own && !(underEitherNumber && IsSamePerson(owner, own)))
+    if (!own || owner == own)
+        return;
+    if (!IsSamePerson(owner, own))
         throw Error(QCoreApplication::translate("EditFrameBase", "This record belongs to another patient."));
+    if (!underEitherNumber)
+        throw Error(OtherRegistration(owner));
 }
 inline void CheckSamePerson(const TZVParty &party, PatientID owner, bool underEitherNumber = true)
 {

@@ -12,6 +12,7 @@
 #include "core/session/ask.h"
 #include "core/session/colours.h"
 #include "core/session/party.h"
+#include "core/session/registrations.h"
 #include "frames/rowfilters.h"
 #include "framework/modulesettings.h"
 #include "modules/journal/journal_data.h"
@@ -534,10 +535,9 @@ void TfrmJournalOverView::WriteItem(RichTable &table, int line, const TZVDataRow
 void TfrmJournalOverView::OpenRow(DataRowID id)
 {
     const DataRowPtr row = journal_.rows->FindDataRow(id);
-    if (row && !journal_.IsOwn(*row)) {
-        const TZVPerson other = FrameData()->LoadPerson(row->patientID);
-        MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
-    } else if (row)
+    if (row && !journal_.IsOwn(*row))
+        MessageDlgDefault(OtherRegistration(row->patientID), mtInformation, mbOK);
+    else if (row)
         ExecuteCommand(this, OpenFrameText(IntToModuleID(row->moduleID), mcView, vsView, id));
 }
 

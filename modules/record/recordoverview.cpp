@@ -242,12 +242,10 @@ void RecordOverviewBase::UpdatePreView()
 void RecordOverviewBase::View()
 {
     const DataRow *const row = CurrentRow();
-    if (row && !IsOwn(*row)) {
-        const TZVPerson other = FrameData()->LoadPerson(row->patientID);
-        MessageDlgDefault(tr("Double registered:") + ' ' + other.GetCodeNumberText() + ' ' + other.name, mtInformation, mbOK);
-    } else if (row) {
+    if (row && !IsOwn(*row))
+        MessageDlgDefault(OtherRegistration(row->patientID), mtInformation, mbOK);
+    else if (row)
         OpenFrame(mcView, vsView, row->id);
-    }
 }
 
 void RecordOverviewBase::Edit()

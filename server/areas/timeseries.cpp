@@ -55,7 +55,7 @@ struct Period {
     Recordset Read(int type, const QString &fields, const QString &joins, const QString &date, const QString &where, const SqlValues &more) const
     {
         SqlValues values{patient, type, from.Value() > 0 ? from.Day() : DateTime(1), to.Day().AddDays(1)};
-        const QString select = "SELECT " + fields + ", r.DataRowID, r.JournalTypeID, r.Private, " + date + " AS ItemDate:time FROM DataRow r "
+        const QString select = "SELECT " + fields + ", r.DataRowID, r.PatientID, r.JournalTypeID, r.Private, " + date + " AS ItemDate:time FROM DataRow r "
                                "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion " + joins
                                + "WHERE r.PatientID " + (type == rcLabResult ? "IN " + fields::allRegistrations : QString("= ?"))
                                + " AND r.RecordClass = ? AND r.Deleted = 0 AND " + date + " >= ? AND " + date + " < ? AND "

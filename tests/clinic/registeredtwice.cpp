@@ -9,6 +9,7 @@
 #include "frames/patientpropertyframe.h"
 #include "modules/economy/claims/claimdiagnose.h"
 #include "modules/economy/module/economy_data.h"
+#include "modules/measurements/timeseries/timeserie_overview.h"
 #include "modules/national_billing/talon/talon_data.h"
 #include "server/numbers.h"
 #include "tests/support/casebookpaper.h"
@@ -140,6 +141,45 @@ private slots:
         QCOMPARE(Attentions(), before);
         QVERIFY(!IsMarked() && !isClaimed());
         QCOMPARE(ToldBy(), "");
+    }
+
+    // Jānis Ozols was identified as Karl Persson after his blood had been taken.
+    void hisResultsStandAmongTheOthersAndAreSignedWhereTheyBelong()
+    {
+        client_ = std::make_unique<MainWindow>("anna");
+        client_->clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
+        client_->clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE ModuleID = 4");
+        DataRowID filed;
+        for (const auto &[patient, hour, value] : {std::tuple(karl, 6, "70"), {karl, 8, "80"}, {janis, 7, "450"}}) {
+            LabRows result = Ask(&ILab::GetLabResult);
+            AddRow(result[0], {{"PatientID", patient.value}, {"JournalTypeID", 7}, {"UnitID", 3}, {"DataDate", QVariant::fromValue(Today())}});
+            AddRow(result[1], {{"Specimen", value}, {"SampleTime", QVariant::fromValue(Today().AddMinutes(60 * hour))}});
+            AddRow(result[2], {{"GroupID", 1}, {"Analysis", "P-Kreatinin"}, {"Result", value}});
+            filed = Ask(&ILab::SaveLabResult, result);
+        }
+        Answers answers;
+        const QString told = "Double registered: " + FrameData()->LoadPerson(janis).GetCodeNumberText() + " Ozols, Jānis";
+        auto &series = static_cast<TfrmTimeSerieOverView &>(Open("miTimeSerie;mcOverView;-1:FromLab|<a>P-Kreatinin</a>"));
+        Type(series, "cmbColMode", "All");
+        QVERIFY(series.StrGrid->Table().At(1, 1)->text == "450" && series.StrGrid->Table().At(1, 1)->ofOtherCaseBook);
+        series.StrGrid->setCurrentIndex(series.StrGrid->model()->index(1, 1));
+        QVERIFY(Trigger(series, "btnView"));
+        QCOMPARE(answers.texts.join('|'), told);
+
+        auto &list = static_cast<ListFrame &>(Open("miLab;mcOverView;vsNone:-1:Results|True"));
+        list.findChild<QRadioButton *>("rdoSample")->setChecked(true);
+        QStringList samples;
+        for (TZVTreeListRow *row = list.TreeList->GetRow(0); row; row = row->GetNext())
+            if (!row->GetParent())
+                samples << row->GetText(2) + (row->GetEnabled() ? "" : " grey");
+        QCOMPARE(samples, QStringList({"80", "450 grey", "70"}));
+        QVERIFY(Pick(list.TreeList, "450"));
+        for (const char *const tool : {"btnEditSimple", "btnDelete", "btnLinc", "btnUnLink"})
+            QVERIFY2(!Trigger(list, tool), tool);
+        QVERIFY(Trigger(list, "btnView"));
+        QCOMPARE(answers.texts.join('|'), told + '|' + told);
+        QVERIFY(Trigger(list, "btnSign"));
+        QCOMPARE(client_->clinic.Value("SELECT r.PatientID || ' ' || r.SignState FROM DataRow r WHERE r.DataRowID = ?", {filed}).toString(), QString("517 %1").arg(ssSigned));
     }
 
     // Jānis Ozols was identified as Karl Persson. What his Talon lacks stands on the page of the registration under which it was begun.

@@ -373,8 +373,7 @@ private:
     // It may be the same person, whose answer belongs in the casebook where it was asked for.
     static QString Described(PatientID other, PatientID chosen)
     {
-        const QString text = NumberAndName(FrameData()->LoadPerson(other));
-        return IsSamePerson(other, chosen) ? tr("Double registered:") + ' ' + text : text;
+        return IsSamePerson(other, chosen) ? OtherRegistration(other) : NumberAndName(FrameData()->LoadPerson(other));
     }
 
     QComboBox *cmbUsers = nullptr;

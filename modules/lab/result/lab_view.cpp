@@ -124,6 +124,7 @@ void TfrmLabView::ShowEntry(int place, DataRowID id, bool isOrder, int version)
             entry.shown.reset(entry.result = new TViewResult(GetParty(), id, version));
         else
             entry.result->Show(id, version);
+        Module().CheckPatient(entry.result->Head());        // that of his other registration is only printed here
         entry.rows = entry.result->Head();
     }
     if (isNew) {

@@ -93,6 +93,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
               values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type, values.Date("ItemDate")};
     item.isPrivate = values.Bool("Private");
     if (type == tsLab) {
+        item.shown.ofOtherCaseBook |= values.Get<PatientID>("PatientID") != GetParty()->GetPatient().patientID;
         item.moment = values.Date("Moment");
         item.place = values.Int("Place");
         item.isPreliminary = values.Bool("Preliminary");
