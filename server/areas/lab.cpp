@@ -142,7 +142,7 @@ const QString labDate = "COALESCE(s.SampleTime, v.DataDate)", hasTime = "CASE WH
 
 // When an answer was typed by hand, ReportedTime is a day without a time. It then counts as reported when the result was first stored, or at
 // the end of that day if it was stored later: adding a remark to an old value must not make it newer than its correction.
-const QString reported = "CASE WHEN SUBSTR(s.ReportedTime, 12, 5) <> '00:00' THEN s.ReportedTime "
+const QString reported = "CASE WHEN SUBSTR(s.ReportedTime, 12, 8) <> '00:00:00' THEN s.ReportedTime "
                          "WHEN SUBSTR(s.ReportedTime, 1, 10) < (SELECT SUBSTR(f.Created, 1, 10) FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID "
                          "AND f.Version = 1) THEN SUBSTR(s.ReportedTime, 1, 10) || 'T23:59:59.000' "
                          "ELSE (SELECT f.Created FROM DataRowVersion f WHERE f.DataRowID = v.DataRowID AND f.Version = 1) END";
@@ -395,7 +395,7 @@ public:
                     values[analysis()][rows.Int("Place")] = ValuesIn(rows);
             rows.SetSort("Moment DESC, ReportedTime DESC, DataRowID DESC, IsMarked DESC, AnalysisNo");
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Date("ItemDate").Day() == cutDay); rows.Next())
-                if (rows.Int("Place"))
+                if (rows.Int("Place") > 0)
                     latest.AddRow(isValue() ? values[analysis()].extract(std::prev(values[analysis()].end())).mapped() : ValuesIn(rows));
             latest.First();
             if (latest.RowCount() == wanted || !isCut)
@@ -462,7 +462,7 @@ private:
             const int result = rows.Int("DataRowID");
             DateTime &moment = newest[{result, rows.Int("GroupID")}];
             moment = std::max(moment, rows.Date("Moment"));
-            int &place = places[{result, rows.Date("Moment")}];
+            int &place = places.try_emplace({result, rows.Date("Moment")}, rows.Int("Place")).first->second;
             place = std::max(place, rows.Int("Place"));
         }
         for (; !samples.Eof(); samples.Next())
@@ -622,10 +622,10 @@ void RankAnswers(Recordset &answers, const char *of)
                     gone.insert(one.row);
     }
     std::ranges::sort(ranked);
-    for (int place = 0; const auto &rank : ranked) {
+    for (int place = 0, former = -int(gone.size()); const auto &rank : ranked) {
         const int row = std::get<8>(rank);
         answers.MoveTo(row);
-        answers.Set("Place", gone.contains(row) ? 0 : ++place);
+        answers.Set("Place", gone.contains(row) ? former++ : ++place);
     }
     answers.AcceptChanges();
     answers.First();
@@ -662,10 +662,10 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
                && (rows.Text("LID").isEmpty() || sample(one) != sample(rows) || sent(one) >= sent(rows))
                && (one.Bool("HasValue") || one.Int("DataRowID") != rows.Int("DataRowID"));            // a row that only says "see P-Kreatinin" is no doubt
     };
-    bool isInDoubt = !rows.Bool("HasValue") || !rows.Int("Place");
+    bool isInDoubt = !rows.Bool("HasValue") || rows.Int("Place") < 0;
     Recordset other = rows;
     for (other.First(); !other.Eof(); other.Next())
-        isInDoubt |= other.Int("Place") && other.Date("Moment") == rows.Date("Moment") && other.Text("Value") != rows.Text("Value")
+        isInDoubt |= other.Int("Place") > 0 && other.Date("Moment") == rows.Date("Moment") && other.Text("Value") != rows.Text("Value")
                      && (isLaterSample(other) || isLaterReport(other));
     if (!isInDoubt && rows.Date("ItemDate") < from)
         return newest;

@@ -15,7 +15,7 @@ inline QString Valid(const QString &field) { return "CASE WHEN TRIM(c.Status) = 
 // The moment is the sample time where all values of the day have one that are shown as one, which is what 'of' tells: "Item", "RowID", or
 // nothing when all are. Else the last report counts, so they share a moment, that of the last sample of the day.
 //
-// Place 0 has what no longer holds of a sample under one number:
+// A place below 0 has what no longer holds of a sample under one number:
 // - What a withdrawal takes back: the answers that it repeats, or all until then if it repeats none. What was reported together with it
 //   stands in their place, unless nothing before it can be meant; a correction that is not repeated always does.
 // - What the laboratory has said anew. Only an addition replaces nothing, and a preliminary answer only other preliminary ones.

@@ -384,7 +384,7 @@ private slots:
                     QCOMPARE(seen.size(), answers.size());
                 Recordset values = series->GetLabValues(lab.anna, karl, general, sample, sample, "<a>B-Hb</a>");
                 values.SetSort("Place DESC");
-                while (!values.Eof() && (values.Date("ItemDate") != sample || values.Text("Value").isEmpty() || !values.Int("Place")))
+                while (!values.Eof() && (values.Date("ItemDate") != sample || values.Text("Value").isEmpty() || values.Int("Place") < 0))
                     values.Next();
                 QCOMPARE(values.Text("Value"), hasTime ? first : firstOfDay);
             }

@@ -308,7 +308,7 @@ public:
         if (order)
             result.Set("OrderDataRowID", order->row);
         result.Post();
-        FillLabResultDataSets(body, specimens, analyses, copyTo, medications);
+        FillLabResultDataSets(body, AnsweredAt(), specimens, analyses, copyTo, medications);
         AppendSender(address);
         return Ask(&ILab::SaveLabResult, rows);
     }
@@ -367,13 +367,24 @@ private:
                          IsPrivateHere(order), order.Get<UserDataID>("OwnedBy")};
     }
 
-    static void FillLabResultDataSets(const TXMLZRKLabResult &body, Recordset &specimens, Recordset &analyses, Recordset &copyTo, Recordset &medications)
+    // When the laboratory has answered, as far as the report itself does not tell.
+    DateTime AnsweredAt() const
+    {
+        const DateTime sent = SentTime(Message.Envelope());
+        return sent == sent.Day() ? Received : sent;
+    }
+
+    static void FillLabResultDataSets(const TXMLZRKLabResult &body, DateTime answered, Recordset &specimens, Recordset &analyses, Recordset &copyTo,
+                                      Recordset &medications)
     {
         int group = 0;
         for (const TXMLSpecimen &specimen : body.Specimen()) {
             specimens.Append();
             specimens.Set("GroupID", ++group);
             SetTimes(specimens, specimen, {"ReportedTime", "SampleTime"});
+            // Without a time it would count as reported when it is filed. Of two answers the one that is filed last need not be the newer one.
+            if (const DateTime reported = specimens.Date("ReportedTime"); reported == reported.Day())
+                specimens.Set("ReportedTime", answered);
             SetTexts(specimens, specimen, {"Specimen", "Location"});
             SetPresent(specimens, "GroupComment", NormalizeLineBreaks(Value(specimen, "Comment")));
             specimens.Post();

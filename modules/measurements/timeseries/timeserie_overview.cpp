@@ -218,8 +218,6 @@ QWidget *TfrmTimeSerieOverView::MakePreview(const ValueTable::Value &value)
     return PreviewOf(GetParty()->FindModule(ModuleOf(value)), value.record);
 }
 
-bool TfrmTimeSerieOverView::Item::IsReplaced() const { return type == tsLab && !place; }
-
 QString TfrmTimeSerieOverView::Item::Text(bool onPaper) const
 {
     // Below "MRSA" the mere word would read as if that were withdrawn.

@@ -25,7 +25,7 @@ private:
         QString name, unit, range;
         int type = 0;
         DateTime moment = {};           // since when it is the newest: the laboratory may have said more of that day
-        int place = 0;                  // among the laboratory's answers for one moment: the highest is shown, 0 is replaced
+        int place = 0;                  // among the laboratory's answers for one moment: the highest is shown, below 0 is replaced
         bool isPreliminary = false;     // or not verified yet
         bool isWithdrawn = false;
         QString takenBack = {};         // what it withdraws
@@ -33,7 +33,7 @@ private:
         QString sample = {};            // what was taken, and from where
         int column = -1;
 
-        bool IsReplaced() const;        // by a later answer of the laboratory
+        bool IsReplaced() const { return place < 0; }           // by a later answer of the laboratory
         bool IsComment() const { return shown.hasComment && shown.text.isEmpty() && !shown.hasMore; }
         QString Text(bool onPaper = false) const;       // for where neither colour nor preview tells more
     };
