@@ -256,6 +256,9 @@ struct Arrival {
             to = envelope.ToSystem().ID();
             fromName = envelope.FromSystem().Name();
             receiverName = message.Header().Receiver().Name();
+            for (const TXMLItems &part : {TXMLItems(message, "Header"), TXMLItems(message.Header(), "Patient"), TXMLItems(message, "Body")})
+                if (part.Count() > 1)               // all but the first, which can be about others, would be lost
+                    throw Error(Texts::tr("The file holds more than one message."));
             const QString named = envelope.Message().Type();
             if (named.isEmpty())
                 throw Error(Texts::tr("The envelope names no message type."));

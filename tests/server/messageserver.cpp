@@ -983,7 +983,8 @@ private slots:
         QCOMPARE(office.Value("SELECT COUNT(*) FROM MessageIn WHERE Msg LIKE '%Åter</DocName>%' AND FromSystemName = 'Sjöstaden' AND Status = 'U' "
                               "AND (FromAddressID = 1 AND FromEID = 'ZRK-1' OR FromAddressID IS NULL AND FromEID = 'FAR-1')").toInt(), 2);
 
-        for (const QByteArray &text : {letter.left(200), letter + letter, QString(letter).toLatin1(), QByteArray("\0\xff<", 3), QByteArray(), QByteArray("<Other/>"),
+        const QByteArray two = QByteArray(letter).replace("</Body>", "</Body><Header/><Body/>");
+        for (const QByteArray &text : {letter.left(200), letter + letter, two, QString(letter).toLatin1(), QByteArray("\0\xff<", 3), QByteArray(), QByteArray("<Other/>"),
                                        QByteArray("<a>").repeated(100000), QByteArray("<ZRKMessage>\n<AuthentTicket>secret&</AuthentTicket>")}) {
             const int count = office.Today().RecordCount();
             office.network.Deliver(text);
