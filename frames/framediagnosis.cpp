@@ -145,6 +145,11 @@ void ClearNamesOfOthers(TZVTreeList *list, int codes, int names)
     });
 }
 
+bool HasLostName(const TZVTreeListRow &row, int names)
+{
+    return row.GetText(names).isEmpty() && row.GetObject().has_value() && !std::any_cast<TPatDiaRec>(row.GetObject()).name.isEmpty();
+}
+
 TFrameDiagnosis::TFrameDiagnosis(QWidget *parent)
     : QWidget(parent), EditDiagnosisCode(static_cast<QLineEdit *>(ui::MakeField("edtCode", {}, QMetaType::fromType<QString>(), ui::Wide::Code))),
       ComboDiagnosis(new DiagnosisCombo)

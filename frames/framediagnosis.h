@@ -4,6 +4,7 @@
 #include "framework/storedposform.h"
 
 class TZVTreeList;
+class TZVTreeListRow;
 
 // A patient's diagnoses (DataDate, Code, Name, DataRowID) and the further rows of each (Code, Name, DataRowID).
 struct PatientDiagnoses {
@@ -54,6 +55,7 @@ private:
 void ClearNameOfAnother(QLineEdit *name, const QString &code, const QList<TPatDiaRec> &known);
 bool IsNameOfAnother(const QString &name, const QString &code, const QList<TPatDiaRec> &known);
 void ClearNamesOfOthers(TZVTreeList *list, int codes, int names);      // in the cells of these columns
+bool HasLostName(const TZVTreeListRow &row, int names);                 // there, and nobody has written another
 
 // Code and text of a diagnosis, chosen among the patient's. Whoever lets the user type, or shows a stored diagnosis, uses the two fields.
 class TFrameDiagnosis : public QWidget {

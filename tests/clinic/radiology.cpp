@@ -485,7 +485,10 @@ private slots:
         QVERIFY(Type(reply, "MemoAnswer", "Nej") && desk.editor->findChild<QCheckBox *>("cbSend")->isEnabled());
         QVERIFY(Printed(reply).contains("Answer Nej"));
 
+        // Whoever has sent it wrote no name beside the second code.
+        const QString nameless = "<Diagnosis><Name></Name><Code>J45</Code></Diagnosis>";
         desk.Replace(referral, "<Urgent>true</Urgent>", "");
+        desk.Replace(referral, "</Diagnosis>", "</Diagnosis>" + nameless);
         TZVTreeList &diagnoses = List(desk.Edit<TZVGenRefOrder>(referral), "cxTLDia");
         QVERIFY(diagnoses.EditCell(diagnoses.GetRow(0), 1));
         QTest::keyClicks(desk.editor->focusWidget(), "I20");
@@ -494,7 +497,8 @@ private slots:
         QCoreApplication::processEvents();              // opens the cell of the name
         QTest::keyClicks(desk.editor->focusWidget(), "Angina pectoris");
         QVERIFY(desk.editor->Save());
-        QVERIFY(desk.Stored(referral).contains("<Urgent>false</Urgent><Diagnosis><Name>Angina pectoris</Name><Code>I20</Code>"));
+        QVERIFY2(desk.Stored(referral).contains("<Name>Angina pectoris</Name><Code>I20</Code>") && desk.Stored(referral).contains("<Code>J45</Code>"),
+                 qPrintable(desk.Stored(referral)));
     }
 };
 

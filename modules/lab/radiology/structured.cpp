@@ -194,14 +194,16 @@ TypedRows *MakeDiagnosisRows(const TZVParty &party)
 bool CheckDiagnosisNames(const TypedRows &diagnoses)
 {
     const QList<QStringList> rows = diagnoses.Rows();
-    const auto unnamed = std::ranges::find_if(rows, [](const QStringList &row) { return row[0].trimmed().isEmpty() && !row[1].trimmed().isEmpty(); });
-    if (unnamed == rows.end())
+    int lost = 0;
+    while (lost < rows.size() && (rows[lost][1].trimmed().isEmpty() || !HasLostName(*diagnoses.List->GetRow(lost), 0)))
+        ++lost;
+    if (lost == rows.size())
         return true;
     MessageDlgDefault(TypedRows::tr("Diagnosis name must not be empty."), mtError, mbOK);
     // The editor shows this attachment after the refusal, and ends what is open there.
-    QTimer::singleShot(0, diagnoses.List, [list = diagnoses.List, row = int(unnamed - rows.begin())] {
+    QTimer::singleShot(0, diagnoses.List, [list = diagnoses.List, lost] {
         BringToFront(list);
-        list->EditCell(list->GetRow(row), 0);
+        list->EditCell(list->GetRow(lost), 0);
     });
     return false;
 }

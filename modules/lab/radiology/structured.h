@@ -97,7 +97,7 @@ private:
 
 // Name and code; "Find..." takes one of the patient's.
 TypedRows *MakeDiagnosisRows(const TZVParty &party);
-bool CheckDiagnosisNames(const TypedRows &diagnoses);          // a code that has no name may be a slip, and nobody would see it
+bool CheckDiagnosisNames(const TypedRows &diagnoses);          // asks for those that were lost when another code was typed over theirs
 
 // Date texts of the attachments. Older ones have the short form of the workstation that wrote them. No date for any other text.
 DateTime ReadAttachmentDate(const QString &text);
