@@ -23,33 +23,6 @@ void SetFilled(const TXMLNode &node, std::initializer_list<std::pair<const char 
         if (!text.isEmpty())
             node.Child(name).SetNodeText(text);
 }
-
-QString OrderMessage(const LabOrder &order)
-{
-    const auto message = NewZRKMessage();
-    const auto body = message.Body().ZRKLabOrder();
-    body.SetOurRef(QString::number(order.id.value));
-    body.SetOurRefVer(QString::number(order.version));
-    body.SetTag(order.tag);
-    SetFilled(body, {{"Priority", order.priority}, {"Anamnesis", order.anamnesis}});
-    for (const LabMedication &one : order.medication)
-        SetFilled(body.Medication().Add(), {{"Medication", one.medication}, {"Dosage", one.dosage}, {"StartDate", DateTimeToXML(one.startDate)},
-                                            {"EndDate", DateTimeToXML(one.endDate)}});
-    for (const LabCopyTo &to : order.copyTo)
-        SetFilled(body.CopyTo().Add(), {{"Name", to.name}, {"Address1", to.address1}, {"Address2", to.address2}, {"Zipcode", to.zipCode},
-                                        {"City", to.city}, {"Receiver", to.receiver}});
-    Recordset attentions = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "BP");
-    body.SetContagiousBlood(attentions.Locate("Category", QVariant("B")));
-    body.SetPregnant(attentions.Locate("Category", QVariant("P")));
-    SetFilled(body, {{"ReferralComment", order.referralComment}, {"RequestedSampleTime", DateTimeToXML(order.requestedSampleTime)}});
-    for (const TZVAddInfoType &info : order.info)
-        if (!info.value.isEmpty())
-            SetFilled(body.AdditionalInfo().Add(), {{"Name", info.name}, {"Code", info.code}, {"Value", info.value}});
-    for (const OrderedAnalysis &one : order.analyses)
-        SetFilled(body.Analysis().Add(), {{"Analysis", one.analysis}, {"AnalysisCode", one.externalCode}, {"Specimen", one.specimen},
-                                          {"SpecimenCode", one.specimenCode}, {"Location", one.location}, {"LocationCode", one.locationCode}});
-    return message.XML();
-}
 }
 
 TZVLabData::TZVLabData(QObject *container)
@@ -186,6 +159,33 @@ RecordRows TZVLabData::NewResult()
 DataRowID TZVLabData::SaveRows(const RecordRows &rows)
 {
     return Ask(IsResult(rows) ? &ILab::SaveLabResult : &ILab::SaveLabOrder, ToLabRows(rows));
+}
+
+QString TZVLabData::OrderMessage(const LabOrder &order)
+{
+    const auto message = NewZRKMessage();
+    const auto body = message.Body().ZRKLabOrder();
+    body.SetOurRef(QString::number(order.id.value));
+    body.SetOurRefVer(QString::number(order.version));
+    body.SetTag(order.tag);
+    SetFilled(body, {{"Priority", order.priority}, {"Anamnesis", order.anamnesis}});
+    for (const LabMedication &one : order.medication)
+        SetFilled(body.Medication().Add(), {{"Medication", one.medication}, {"Dosage", one.dosage}, {"StartDate", DateTimeToXML(one.startDate)},
+                                            {"EndDate", DateTimeToXML(one.endDate)}});
+    for (const LabCopyTo &to : order.copyTo)
+        SetFilled(body.CopyTo().Add(), {{"Name", to.name}, {"Address1", to.address1}, {"Address2", to.address2}, {"Zipcode", to.zipCode},
+                                        {"City", to.city}, {"Receiver", to.receiver}});
+    Recordset attentions = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "BP");
+    body.SetContagiousBlood(attentions.Locate("Category", QVariant("B")));
+    body.SetPregnant(attentions.Locate("Category", QVariant("P")));
+    SetFilled(body, {{"ReferralComment", order.referralComment}, {"RequestedSampleTime", DateTimeToXML(order.requestedSampleTime)}});
+    for (const TZVAddInfoType &info : order.info)
+        if (!info.value.isEmpty())
+            SetFilled(body.AdditionalInfo().Add(), {{"Name", info.name}, {"Code", info.code}, {"Value", info.value}});
+    for (const OrderedAnalysis &one : order.analyses)
+        SetFilled(body.Analysis().Add(), {{"Analysis", one.analysis}, {"AnalysisCode", one.externalCode}, {"Specimen", one.specimen},
+                                          {"SpecimenCode", one.specimenCode}, {"Location", one.location}, {"LocationCode", one.locationCode}});
+    return message.XML();
 }
 
 bool TZVLabData::SendLabOrder(DataRowID id)

@@ -13,17 +13,6 @@
 using namespace ui;
 
 namespace {
-// What the laboratory reads. "Comment:" is the clinic's own.
-bool TellTheSame(const LabOrder &one, const LabOrder &other)
-{
-    const auto head = [](const LabOrder &order) { return std::tie(order.priority, order.anamnesis, order.referralComment, order.requestedSampleTime); };
-    const auto areSame = []<class R>(const std::vector<R> &rows, const std::vector<R> &others) {
-        return std::ranges::equal(rows, others, HasSameFields<R>);
-    };
-    return head(one) == head(other) && areSame(one.analyses, other.analyses) && areSame(one.info, other.info) && areSame(one.medication, other.medication)
-           && areSame(one.copyTo, other.copyTo);
-}
-
 QLabel *Remark(const char *name)
 {
     auto *const label = new QLabel;
@@ -240,7 +229,8 @@ void TfrmLabOrderEdit::UpdateButtons()
 bool TfrmLabOrderEdit::Check()
 {
     // The laboratory knows all that it reads.
-    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend) && TellTheSame(order_, LabOrder::Read(Edited())))
+    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend)
+        && Module().OrderMessage(order_) == Module().OrderMessage(LabOrder::Read(Edited())))
         if (const Sent sent = outputs_->OutBox(); sent.hasLeft && !sent.waitsFor)
             outputs_->Propose(outputs_->cbSend, false);
     return CheckOrder(false);
