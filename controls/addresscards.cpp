@@ -166,6 +166,7 @@ void TZVCustomAddressCard::Show()
     if (updates_ > 0)
         return;
     if (lines_) {
+        lines_->hide();                                 // or a layout that has just taken them would still show them, as a window of their own
         lines_->setParent(nullptr);
         lines_->deleteLater();                          // not deleted at once: this may run in the click on one of the lines
     }

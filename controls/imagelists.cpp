@@ -55,7 +55,7 @@ constexpr NamedList<M2> newer[] = {
 
 using M1 = TZVImageModule;
 constexpr NamedList<M1> older[] = {
-    {"Communication_Action16", 16, &M1::Communication_Action16, "mail inbox outbox tosend document find print server error done pending"},
+    {"Communication_Action16", 16, &M1::Communication_Action16, "mail inbox outbox tosend document find print server error done pending import"},
     {"Planner_Action16", 16, &M1::Planner_Action16, "planner waitinglist reception template"},
     {"Diagnose_EditImage16", 16, &M1::Diagnose_EditImage16, "casebook find star diagnosis folderopen note add link"},
     {"Economy_16", 16, &M1::Economy_16, "company patient economy warning"},

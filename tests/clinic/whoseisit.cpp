@@ -60,8 +60,8 @@ public:
         frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(here), false);
         Type(frame, "cmbCaseBooks", "Allmän");
         const Answers answers{mrNo};
-        const QString refusal = RefusalOf([&] { frame.Save(); });
-        return answers.texts.isEmpty() == bool(Filed(id)) && refusal.isEmpty() == answers.texts.isEmpty() ? answers.texts.join('|') : "asked and filed: " + refusal;
+        const bool isSaved = frame.Save();
+        return isSaved == answers.texts.isEmpty() && isSaved == bool(Filed(id)) ? answers.texts.value(0) : "asked and filed: " + answers.texts.join('|');
     }
     QString ReadCard(const TZVPerson &person)
     {

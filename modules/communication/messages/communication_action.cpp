@@ -40,7 +40,10 @@ class FilingAction : public TfrmCommunication_ActionBase {
 public:
     bool IsReadyToImport() const override { return MessageFrame && MessageFrame->IsReady(); }
     QString GetLogComment() const override { return cxBlobEdit1 ? ui::FieldText(cxBlobEdit1) : QString(); }
-    QString GetPatientText() const override { return PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber(); }
+    QString GetPatientText() const override
+    {
+        return PatientCard2 ? PatientCard2->GetPatientName() + ' ' + PatientCard2->GetCodeNumber() : QString();      // none for a type that is not filed
+    }
     QStringList GetFaults() const override { return MessageFrame && !MessageFrame->HasWords ? MessageFrame->Faults : QStringList(); }
 
 protected:
@@ -256,8 +259,10 @@ public:
         TZVPerson named = NamedPerson();
         if (answered && named.name.isEmpty())           // some laboratories name nobody, only the order
             named.patientID = MessageFrame->GetPatientID();
-        if (!IsSurePatient(named))
+        if (!IsSurePatient(named)) {
+            ChoosePatient({});
             throw Error(tr("The message was not filed. Choose its patient, or ask the sender whose it is."));
+        }
         return [this] {
             const DataRowID id = MessageFrame->ImportMessage();
             Data::AddInMessageComment(message.id, GetLogComment());

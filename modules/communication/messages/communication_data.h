@@ -9,7 +9,7 @@ class TfrmPreViewRich;
 // The statuses of an incoming message
 inline const QString msUnprocessed = "U", msProcessed = "P", msRejected = "R";
 // In Communication_Action16
-enum MessageImage { imgRejected = 8, imgImported = 9, imgUnprocessed = 10 };
+enum MessageImage { imgRejected = 8, imgImported = 9, imgUnprocessed = 10, imgReady = 11 };
 
 // Electronic messages in "My work": inbox, outbox and the records that wait to be sent.
 class TZVCommunicationData : public TZVdaModule {

@@ -2,6 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/sethead.h"
 #include "core/base/momenttext.h"
+#include "core/facade/errors.h"
 #include "modules/communication/messages/communication_data.h"
 
 namespace {
@@ -28,6 +29,22 @@ std::optional<ZRKMessage::TXMLZRKMessage> ReadMessage(const IncomingMessage &mes
 QIcon StatusIcon(int image)
 {
     return ZVImageModule().Communication_Action16.Get(image);
+}
+
+// Some laboratories name nobody, only the order: then it is the patient who was found by that.
+QString LineOf(const TfrmCommunication_ActionBase &action)
+{
+    const TXMLNode patient = action.root.Header().Patient();
+    for (const QString &who : {TextOf(patient, "Name").simplified(), TextOf(patient, "CodeNumber").trimmed(), action.GetPatientText().trimmed()})
+        if (!who.isEmpty())
+            return who + " - " + action.message.type;
+    return action.message.type;
+}
+
+bool IsConnectionLost(const Error &error)
+{
+    const auto *const refusal = dynamic_cast<const FacadeError *>(&error);
+    return refusal && (refusal->Number() == erNotConnected || refusal->Number() == erInvalidTicket || refusal->Number() == erSessionEnded);
 }
 }
 
@@ -138,7 +155,7 @@ void TfrmCommunicationEdit::AddMessage(const IncomingMessage &message, const ZRK
 {
     Action *const action = Action::Create(message, root);
     actions_->addWidget(action);
-    auto *const item = new QListWidgetItem(message.type, chkListInput);
+    auto *const item = new QListWidgetItem(chkListInput);
     item->setCheckState(Qt::Unchecked);
     action->OnChange = [this] { DataChanged(); };
     action->OnStatusChange = [=, this] {
@@ -268,7 +285,7 @@ std::pair<QString, int> TfrmCommunicationEdit::StatusOf(const Action &action) co
     if (!Data::IsKnownMessageType(action.message.type))
         return {tr("Unprocessable message type"), imgRejected};
     if (action.IsReadyToImport() && (viewState != vsView || status != msRejected))         // what was rejected can be imported after all, but not from a view
-        return {tr("Ready to import"), imgImported};
+        return {tr("Ready to import"), imgReady};
     return status == msRejected ? std::pair(tr("Rejected"), imgRejected) : std::pair(tr("Needs processing"), imgUnprocessed);
 }
 
@@ -276,6 +293,7 @@ void TfrmCommunicationEdit::UpdateView()
 {
     for (int i = 0; i < actions_->count(); ++i) {
         QListWidgetItem *const item = chkListInput->item(i);
+        item->setText(LineOf(*ActionAt(i)));
         item->setIcon(StatusIcon(StatusOf(*ActionAt(i)).second));
         item->setFont(Apply({.strikeOut = ActionAt(i)->message.status == msRejected}, chkListInput->font()));
     }
@@ -308,15 +326,32 @@ bool TfrmCommunicationEdit::Save()
         return false;
     }
     bool isNoneChosen = true, isAnyWaiting = false;
+    std::map<QString, QStringList> waiting;                 // by why they were not filed
+    std::exception_ptr lost;
     for (int i = 0; i < actions_->count(); ++i) {
         isAnyWaiting |= ActionAt(i)->modified || ActionAt(i)->message.status == msUnprocessed;
         if (chkListInput->item(i)->checkState() != Qt::Checked || !ActionAt(i)->IsReadyToImport())
             continue;
         isNoneChosen = false;
         chkListInput->setCurrentRow(i);         // a question or an error is about the message that is shown
-        Import(*ActionAt(i));
+        try {
+            Import(*ActionAt(i));
+        } catch (const Error &error) {
+            if (IsConnectionLost(error)) {
+                lost = std::current_exception();
+                break;
+            }
+            waiting[error.Text()] << chkListInput->item(i)->text();
+        }
         chkListInput->item(i)->setCheckState(Qt::Unchecked);
     }
+    QStringList told;
+    for (const auto &[reason, messages] : waiting)
+        told << messages.join("\r\n") + "\r\n" + reason;
+    if (!told.isEmpty())
+        MessageDlgDefault(tr("Not imported:") + "\r\n\r\n" + told.join("\r\n\r\n"), mtWarning, mbOK);
+    if (lost)
+        std::rethrow_exception(lost);
     SelectMessage();
     if (isNoneChosen && isAnyWaiting)
         MessageDlgDefault(tr("Nothing was imported. Tick the message below \"Messages:\" when it is ready to import."), mtInformation, mbOK);

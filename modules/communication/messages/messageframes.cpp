@@ -16,16 +16,26 @@ namespace {
 using namespace ZRKMessage;
 using Names = std::initializer_list<const char *>;
 
-// Here a child that holds no plain text is an error: a value that is silently left out could be the one that matters.
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(MessageFrames)
+};
+
+// Here a child that holds no plain text is an error, and so are two of them: a value that is silently left out could be the one that matters.
 QString Value(const TXMLNode &node, const char *child)
 {
+    if (TXMLItems(node, child).Count() > 1)
+        throw ConvertError(Texts::tr("\"%1\" stands there more than once").arg(child));
     return node.HasChild(child) ? node.Child(child).NodeText() : QString();
 }
 
 std::optional<bool> Flag(const TXMLNode &node, const char *child)
 {
     const QString text = Value(node, child).trimmed();
-    return text.isEmpty() ? std::nullopt : std::optional(XMLValue<bool>(text));
+    try {
+        return text.isEmpty() ? std::nullopt : std::optional(XMLValue<bool>(text));
+    } catch (const ConvertError &) {
+        throw ConvertError(Texts::tr("%1: \"%2\" is neither true nor false").arg(child, text));
+    }
 }
 
 void SetPresent(Recordset &row, const char *field, const QString &text)
@@ -293,8 +303,13 @@ public:
 
     DataRowID ImportMessage() override
     {
-        if (!Processable())
-            return DataRowID(-1);
+        return Processable() ? Ask(&ILab::SaveLabResult, Rows()) : DataRowID(-1);
+    }
+
+private:
+    // Throws for what cannot be read.
+    LabRows Rows() const
+    {
         LabRows rows = Ask(&ILab::GetLabResult);
         auto &[result, specimens, analyses, address, medications, copyTo] = rows;
         const auto body = Body().As<TXMLZRKLabResult>();
@@ -310,10 +325,9 @@ public:
         result.Post();
         FillLabResultDataSets(body, AnsweredAt(), specimens, analyses, copyTo, medications);
         AppendSender(address);
-        return Ask(&ILab::SaveLabResult, rows);
+        return rows;
     }
 
-private:
     QStringList CheckReport() const
     {
         const auto specimens = Body().As<TXMLZRKLabResult>().Specimen();
@@ -329,6 +343,14 @@ private:
                     findings << name + tr("has analysies with no name.");
             if (TextOf(specimen, "SampleTime").isEmpty())
                 findings << name + tr("has no sample time.");
+        }
+        try {
+            if (findings.isEmpty())
+                Rows();
+        } catch (const FacadeError &) {
+            throw;
+        } catch (const Error &error) {
+            findings << error.Text();
         }
         return findings;
     }

@@ -38,6 +38,13 @@ void Tick(QWidget &frame)
     frame.findChild<QListWidget *>("chkListInput")->item(0)->setCheckState(Qt::Checked);
 }
 
+QString ToldBy(TfrmCommunicationEdit &frame)            // when it imports
+{
+    const Answers answers;
+    frame.Save();
+    return answers.texts.join('|');
+}
+
 void ChooseHeader(QWidget &frame)
 {
     frame.findChild<QComboBox *>("cmbHeading")->setCurrentIndex(0);
@@ -118,14 +125,70 @@ private slots:
             TfrmCommunicationEdit &frame = *desk.Process(id);
             frame.findChild<TZVMessageFrame *>()->SetPatient(PatientID(516), false);
             QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
-            if (isAnothers)
-                QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
-            else
-                QVERIFY(frame.Save());
-            QVERIFY2(answers.texts.size() == int(isAnothers) && (!isAnothers || answers.texts[0].contains(number)), qPrintable(answers.texts.join('|')));
+            QCOMPARE(frame.Save(), !isAnothers);
+            QVERIFY2(answers.texts.isEmpty() == !isAnothers && answers.texts.value(0).contains(isAnothers ? number : QString()), qPrintable(answers.texts.join('|')));
             QCOMPARE(bool(desk.Filed(id)), !isAnothers);
             frame.CloseFrame();
         }
+    }
+
+    void whatCannotBeReadIsAFaultOfTheReport_data()
+    {
+        QTest::addColumn<QString>("result");
+        QTest::addColumn<QString>("fault");
+        const char sampled[] = "<SampleTime>2024-05-06T06:00:00</SampleTime>";
+        const auto values = [](const char *fields) { return QString("<Result><Analysis>K</Analysis>%1</Result>").arg(fields); };
+        QTest::newRow("neither yes nor no") << sampled + values("<Pathological>H</Pathological><Value>6.9</Value>") << "Pathological: \"H\" is neither true nor false";
+        QTest::newRow("two values") << sampled + values("<Value>4.1</Value><Value>7.1</Value>") << "\"Value\" stands there more than once";
+        QTest::newRow("no date") << "<SampleTime>yesterday</SampleTime>" + values("<Value>6.9</Value>") << "\"yesterday\" is not a date and time.";
+    }
+    void whatCannotBeReadIsAFaultOfTheReport()
+    {
+        QFETCH(QString, result);
+        QFETCH(QString, fault);
+        MessageDesk desk;
+        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen>" + result + "</Specimen>", karl));
+        const Answers answers;
+        TfrmCommunicationEdit &frame = *desk.Process(id);
+        QCOMPARE(Shown(frame, "lbxError") + '|' + Shown(frame, "lblStatus"), fault + "|Rejected");
+        for (const QString &told : {QString("Sjöstaden"), QString("19510630-T055"), fault})
+            QVERIFY2(answers.texts.value(0).contains(told), qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}).toString(), "R");
+    }
+
+    void whatIsNotFiledHoldsBackNoOther()
+    {
+        MessageDesk desk;
+        const auto receive = [&](const QString &name, const char *pathological) {
+            return desk.Receive(MessageFolders::Message("ZRKLabResult", QString("<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>K</Analysis>"
+                "<Pathological>%1</Pathological><Value>6.9</Value></Result></Specimen>").arg(pathological), QString(karl).replace("</Patient>", "<Name>" + name + "</Name></Patient>")));
+        };
+        const QString anothers = receive("Nilsson, Maria", "true"), unreadable = receive("Persson, Karl", "H"), good = receive("Persson, Karl", "true");
+        Answers answers{mrOk, mrNo};
+        TfrmCommunicationEdit &frame = *desk.Process(QStringList{anothers, unreadable, good}.join(';'));
+        QVERIFY2(answers.texts.value(0).contains("Persson, Karl") && answers.texts[0].contains("Sjöstaden") && answers.texts[0].contains("\"H\""), qPrintable(answers.texts.join('|')));
+        auto &list = *frame.findChild<QListWidget *>("chkListInput");
+        for (QComboBox *const caseBooks : frame.findChildren<QComboBox *>("cmbCaseBooks"))
+            caseBooks->setCurrentText("Allmän");
+        const auto lines = [&] {
+            QStringList lines;
+            for (int row = 0; row < list.count(); ++row)
+                lines << QString(list.item(row)->checkState() == Qt::Checked ? "+" : "-") + list.item(row)->text();
+            return lines.join('|').remove(" - ZRKLabResult");
+        };
+        const auto picture = [&](int row) { return list.item(row)->icon().pixmap(16).toImage(); };
+        const QImage ready = picture(2);
+        QCOMPARE(lines(), "+Nilsson, Maria|-Persson, Karl|+Persson, Karl");
+        QVERIFY(!frame.Save());
+        QVERIFY(desk.Filed(good) && !desk.Filed(anothers) && picture(2) != ready);
+        QVERIFY2(answers.texts.size() == 3 && answers.texts[2].contains("Nilsson, Maria - ZRKLabResult\r\nThe message was not filed"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(lines(), "-Nilsson, Maria|-Persson, Karl|-Persson, Karl");
+        frame.Save();                                   // asks for no consent again
+        QVERIFY2(answers.texts.size() == 4 && answers.texts[3].startsWith("Nothing was imported"), qPrintable(answers.texts.join('|')));
+        for (TZVMessageFrame *const content : frame.findChildren<TZVMessageFrame *>())
+            if (!content->GetPatientID())
+                content->SetPatient(PatientID(514), false);
+        QCOMPARE(lines(), "+Nilsson, Maria|-Persson, Karl|-Persson, Karl");
     }
 
     void analysesKeepOrderAndContent()
@@ -378,7 +441,7 @@ private slots:
             return mrNo;
         });
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
-        QVERIFY_THROWS_EXCEPTION(FacadeError, frame.Save());
+        QVERIFY(!frame.Save());
         QVERIFY(!desk.Filed(second));
     }
 
@@ -471,11 +534,8 @@ private slots:
             TfrmCommunicationEdit &frame = *desk.Process(id);
             QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
             const Answers answers{mrNo};
-            if (isAsked)
-                QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
-            else
-                QVERIFY(frame.Save());
-            QCOMPARE(answers.texts.size(), int(isAsked));
+            QCOMPARE(frame.Save(), !isAsked);
+            QCOMPARE(answers.texts.size(), isAsked ? 2 : 0);
             QCOMPARE(bool(desk.Filed(id)), !isAsked);
         }
     }
@@ -484,18 +544,23 @@ private slots:
     {
         MessageDesk desk;
         TfrmCommunicationEdit &frame = *desk.Process("1401");
-        QCOMPARE(StoredInPart(desk.clinic, [&] { return frame.Save(); }), "");
+        QCOMPARE(StoredInPart(desk.clinic, [&] {
+            Tick(frame);
+            if (const QString told = ToldBy(frame); !told.isEmpty())
+                throw Error(told);
+            return !frame.HasUnsavedChanges();
+        }), "");
         QVERIFY(desk.Filed("1401"));
     }
 
     void anImportThatFiledNothingLeavesTheMessageFree()
     {
         MessageDesk desk;
-        const QString id = desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>yesterday</SampleTime><Result><Analysis>Na</Analysis>"
-                                                                                "<Value>1</Value></Result></Specimen>", karl));
+        const QString id = desk.Receive(MessageFolders::Message("ZRKDocument", "<DocName>Svar</DocName><TBAnswered>perhaps</TBAnswered>", karl));
         TfrmCommunicationEdit &frame = *desk.Process(id);
+        ChooseHeader(frame);
         QVERIFY(Type(frame, "cmbCaseBooks", "Allmän"));
-        QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+        QVERIFY2(ToldBy(frame).endsWith("TBAnswered: \"perhaps\" is neither true nor false"), qPrintable(ToldBy(frame)));
         QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {id.toInt()}), "U");
     }
 
@@ -627,30 +692,26 @@ private slots:
         };
         // somebody else's, or nobody's
         for (const auto &[number, advice] : {std::pair("19510630T055", "Persson, Karl, 1951-06-30"), {"19990101T011", "register him"}}) {
-            QString told;
-            try {
-                process(QByteArray(copy).replace("20130512T011", number)).Save();
-            } catch (const Error &error) {
-                told = error.Text();
-            }
+            const QString told = ToldBy(process(QByteArray(copy).replace("20130512T011", number)));
             QVERIFY2(told.contains(advice), qPrintable(told));
         }
         QCOMPARE(records(), 0);
         const QString number = desk.clinic.Value("SELECT CodeNumberKey FROM Patient WHERE PatientID = 4711").toString();
         desk.clinic.Run("UPDATE Patient SET CodeNumberKey = NULL WHERE PatientID = 4711");
         TfrmCommunicationEdit &frame = process(copy);
-        QVERIFY_THROWS_EXCEPTION(Error, frame.Save());
+        QVERIFY(ToldBy(frame).contains("register him"));
         desk.clinic.Run("UPDATE Patient SET CodeNumberKey = ? WHERE PatientID = 4711", {number});         // registered meanwhile
         // Another clinic has given the number to his twin.
         const Answers answers{mrNo};
-        QVERIFY_THROWS_EXCEPTION(Error, process(QByteArray(copy).replace("Holm, Per", "Holm, Ivar")).Save());
+        QVERIFY(!process(QByteArray(copy).replace("Holm, Per", "Holm, Ivar")).Save());
         QVERIFY2(answers.texts.value(0).contains("Holm, Ivar") && answers.texts[0].contains("Holm, Per"), qPrintable(answers.texts.join('|')));
         QCOMPARE(records(), 0);
+        Tick(frame);
         QVERIFY(frame.Save());
         const int once = records();
         QVERIFY(once > 0 && process(QByteArray(copy).replace("Holm, Per", "Lind, Per Olof")).Save());      // his name before the wedding
         QCOMPARE(records(), once);
-        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(answers.texts.size(), 2);
 
         desk.clinic.Run("UPDATE Patient SET MasterPatientID = 512 WHERE PatientID = 4711");
         const Answers told;
