@@ -357,8 +357,15 @@ private:
         if (key.isEmpty() && !row.contains("BirthDate"))
             throw Error("A new patient needs a BirthDate or an identity number");
         row["CodeNumberType"] = key.isEmpty() ? "B" : "C";
-        if (key.isEmpty())
+        if (key.isEmpty()) {
+            const TZVPerson named{.name = row.value("Name").toString(), .birthDate = Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>(),
+                                  .sex = row.value("Sex").toString()};
+            for (const TZVPerson &other : row.contains("MasterPatientID") ? QList<TZVPerson>() : OtherCandidates(store_, named, {}))
+                if (IsSurelySame(store_, named, other.patientID))
+                    throw Error(QString("%1 has the PatientID %2 already. Write that, or name it as MasterPatientID; register a namesake of that day in the client")
+                                    .arg(NameAndNumbers(named), QString::number(other.patientID.value)));
             return;
+        }
         if (rule == rules_.end())
             throw Error("No CodeNumberType knows the identity number " + number);
         if (const QVariant other = store_.Value("SELECT PatientID FROM Patient WHERE CodeNumberKey = ?", {key}); other.isValid())

@@ -143,7 +143,8 @@ DateTime XMLToDateTime(const QString &text)
     const QTime time = match.captured(2).isEmpty() ? QTime(0, 0) : QTime::fromString(match.captured(2), Qt::ISODate);
     if (!date.isValid() || !time.isValid())
         throw ConvertError(QCoreApplication::translate("Dates", "\"%1\" is not a date and time.").arg(text));
-    return DateTime(date, time.addMSecs(match.captured(3).left(3).leftJustified(3, '0').toInt()));
+    const bool isEndOfDay = match.captured(2).startsWith("24");         // QTime takes 24:00:00 for 0:00
+    return DateTime(date.addDays(isEndOfDay), time.addMSecs(match.captured(3).left(3).leftJustified(3, '0').toInt()));
 }
 
 bool TryParseDate(const QString &text, DateTime &date)

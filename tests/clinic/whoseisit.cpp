@@ -45,6 +45,17 @@ public:
         const auto back = qScopeGuard([now] { SetNow(now); });
         return RefusalOf([&] { LoadFiles(clinic.server, clinic.store, {file.fileName()}); });
     }
+    // A namesake without a number: the client registers him when its question is answered.
+    QString Register(int id, TZVPerson person)
+    {
+        const DateTime born = person.birthDate;
+        if (person.codeNumber.isEmpty())
+            person.birthDate = DateTime(QDate(1900, 1, 1));
+        const QString told = Load(id, person);
+        if (person.codeNumber.isEmpty())
+            clinic.Run("UPDATE Patient SET BirthDate = ? WHERE PatientID = ?", {born, id});
+        return told;
+    }
     QString FileCopy(const TZVPerson &person)
     {
         return RefusalOf([&] {
@@ -179,7 +190,7 @@ private slots:
         QCOMPARE(desk.Load(here, Person(patient)), "");
         TZVPerson candidate = Person(another);
         if (!another.isEmpty())
-            QCOMPARE(desk.Load(other, candidate), "");
+            QCOMPARE(desk.Register(other, candidate), "");
         if (const QString former = another.section('|', 4); !former.isEmpty()) {
             desk.clinic.Run("INSERT INTO CodeNumberHistory (CodeNumberHistoryID, PatientID, CodeNumber, CodeNumberKey) VALUES (99, ?, ?, ?)", {other, former, former});
             candidate.codeNumber = former;
@@ -204,7 +215,7 @@ private slots:
         Desk desk;
         int id = here;
         for (const char *const text : {"Alm, Flicka|20240601T022|2024-06-01|F", "Alm, Rut|20240601T042|2024-06-01|F", "Alm, Flicka||2024-06-01|F", "Alm, Flicka||2024-06-01|F"})
-            QCOMPARE(desk.Load(id++, Person(text)), "");
+            QCOMPARE(desk.Register(id++, Person(text)), "");
         desk.clinic.Run("UPDATE Patient SET MasterPatientID = PatientID - 2 WHERE PatientID IN (?, ?)", {here + 2, other + 2});
         for (const char *const number : {"20240601T022", "20240601T032"})
             QCOMPARE(desk.FileResult(Person(QString("Alm, Flicka|%1|2024-06-01|F").arg(number))).section("too: ", 1), DescribePerson(FrameData()->LoadPerson(PatientID(other))));

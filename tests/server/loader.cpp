@@ -482,6 +482,7 @@ private slots:
         QTest::newRow("number of another") << patient(R"("Name": "Holm, Per", "CodeNumber": "20130512-t011")") << "PatientID 4711";
         QTest::newRow("twice in the file") << patient(R"("Name": "A", "CodeNumber": "R000999"}, {"Name": "B", "CodeNumber": "r000999")") << "Patient 2: The identity number R000999";
         QTest::newRow("named as another") << patient(R"("PatientID": 512, "Name": "Holm, Per", "CodeNumber": "20221120-T022")") << "is that of Ek, Lisa";
+        QTest::newRow("registered twice") << patient(R"("Name": "PERSSON KARL", "BirthDate": "=1951-06-30")") << "has the PatientID 516 already";
         QTest::newRow("nobody's birth date") << patient(R"("Name": "Ö, Örjan", "BirthDate": null)") << "needs a BirthDate";
         for (const char *const name : {" ", ", ", "-"})
             QTest::addRow("nobody's name \"%s\"", name) << patient(qPrintable(QString(R"("Name": "%1", "CodeNumber": "20130512-T033")").arg(name))) << "needs a Name";

@@ -68,13 +68,19 @@ void UnlessOutOfSight(const std::function<void()> &look)
     }
 }
 
-// An attached text as files hold it. One that has a letter which the code page lacks is UTF-8.
-QByteArray PlainText(const QString &text)
+// An attached file comes in Base64, or as the text that it holds. "Ingen cancer" could be read as both, but no line of Base64 has a blank within.
+QByteArray FileContent(const QString &sent)
 {
+    static const QRegularExpression words(R"(\S[ \t]+\S)");
+    if (!sent.contains(words))
+        try {
+            return Base64DecodeAnsi(sent.toUtf8());
+        } catch (const ConvertError &) {
+        }
     try {
-        return ToAnsi(text);
-    } catch (const ConvertError &) {
-        return text.toUtf8();
+        return ToAnsi(sent);
+    } catch (const ConvertError &) {            // the code page lacks one of its letters
+        return sent.toUtf8();
     }
 }
 
@@ -268,12 +274,7 @@ private:
             // It ends the name of the file that is written when somebody opens the attachment.
             attachments.Set("Extension", Value(sent, "Extension").remove(QRegularExpression(R"([/\\\s])")));
             attachments.Set("SortOrder", order++);
-            const QString content = Value(sent, "Attachment");
-            try {
-                attachments.Set("Attachment", QVariant(Base64DecodeAnsi(content.toUtf8())));
-            } catch (const ConvertError &) {
-                attachments.Set("Attachment", QVariant(PlainText(content)));
-            }
+            attachments.Set("Attachment", QVariant(FileContent(Value(sent, "Attachment"))));
             attachments.Post();
         }
     }

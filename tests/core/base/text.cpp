@@ -85,6 +85,7 @@ private slots:
             QCOMPARE(XMLToDateTime("2024-06-15T09:05:07.008" + QString(zone)), moment);
         QCOMPARE(XMLToDateTime("2024-06-15T09:05:07.0084999"), moment);
         QCOMPARE(XMLToDateTime("2024-06-15"), moment.Day());
+        QCOMPARE(XMLToDateTime("2024-06-14T24:00:00"), moment.Day());
         for (const char *bad : {"", "2024-13-15", "2024-06-15T25:00:00", "15.6.2024", "2024-06-15T09:05:07 and more"})
             QVERIFY_THROWS_EXCEPTION(ConvertError, XMLToDateTime(bad));
         QCOMPARE(DiffMinutes(DateTime(QDate(2024, 1, 1), QTime(11, 40, 10)), DateTime(QDate(2024, 1, 1), QTime(10, 40, 30))), 60);

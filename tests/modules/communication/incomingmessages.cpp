@@ -653,7 +653,7 @@ private slots:
             return "<Attachment><AttachmentType>" + type + "</AttachmentType><Attachment>" + content + "</Attachment><Extension>/txt</Extension></Attachment>";
         };
         const QString body = "<OurRef>R1</OurRef><DocName>Knä</DocName><PerformedExamination><Name>Knä</Name><Method><Name>MR</Name><Findings><Name>Ödem</Name>"
-                             "</Findings></Method></PerformedExamination>" + file("E", "AAAA") + file("O", "JVBE\nRg==") + file("T", "Ingen text!") + file("T", "Jānis");
+                             "</Findings></Method></PerformedExamination>" + file("E", "AAAA") + file("O", "JVBE\nRg==") + file("T", "Ingen text!") + file("T", "Ingen cancer") + file("T", "Jānis");
         QList<DataRowID> filed;
         for (int i = 0; i < 2; ++i) {
             const QString id = desk.Receive(MessageFolders::Message("ZRKRadiologyResult", body, karl + "<Sender><ID>ZRK-1-1</ID></Sender>"));
@@ -671,7 +671,7 @@ private slots:
         QStringList contents;
         for (files.Next(); !files.Eof(); files.Next())
             contents << files.Text("Extension") + ':' + files.Bytes("Attachment");
-        QCOMPARE(contents, QStringList({"txt:%PDF", "txt:Ingen text!", "txt:Jānis"}));
+        QCOMPARE(contents, QStringList({"txt:%PDF", "txt:Ingen text!", "txt:Ingen cancer", "txt:Jānis"}));
     }
 
     void aCaseBookIsFiledAtThePatientWhoIsShown()
