@@ -345,6 +345,7 @@ bool TfrmCommunicationEdit::Save()
         }
         chkListInput->item(i)->setCheckState(Qt::Unchecked);
     }
+    UpdateView();
     QStringList told;
     for (const auto &[reason, messages] : waiting)
         told << messages.join("\r\n") + "\r\n" + reason;
