@@ -226,11 +226,11 @@ private slots:
         QCOMPARE(value->text(), "140");
         QVERIFY(Pick(order, "Buk"));
         QCOMPARE(value->text(), "88");
-        for (const auto &[unit, shown] : {std::pair("mg/dl", "mg/dl"), {"umol/L", "µMol"}}) {
+        for (const auto &[unit, shown] : {std::pair("mg/dl", "88 mg/dl"), {"umol/L", "88"}}) {
             value->clear();
             desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = ?", {unit});
             order.findChild<QPushButton *>("ButtonGetValues")->click();
-            QCOMPARE(value->text() + ' ' + order.findChild<QLabel *>("lblCreatinineUnit")->text(), QString("88 ") + shown);
+            QCOMPARE(value->text(), shown);
         }
         const auto latest = [](int patient, DateTime from) {
             return Ask(&IDocument::GetLatestPatientValue, PatientID(patient), CaseBookID(7), from, IDocument::pvCreatinine).RecordCount();
@@ -261,6 +261,35 @@ private slots:
         saved.findChild<QLineEdit *>("EditKreaValue")->setText("140");
         desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '88' WHERE DataRowID = ?", {other});
         QCOMPARE(update(saved, mrNo), "140Update registered values with latest values?");
+    }
+
+    void aCreatinineLeavesInItsOwnUnit_data()
+    {
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<QString>("sent");
+        QTest::newRow("as the laboratory told it") << "" << "5.1 in mg/dl";
+        QTest::newRow("typed over") << "88" << "88 in µMol";
+        QTest::newRow("typed over, with its unit") << "0,45mmol/l" << "0,45 in mmol/l";
+        QTest::newRow("in words") << "under 40 mg/dl" << "under 40 mg/dl in ";
+    }
+    void aCreatinineLeavesInItsOwnUnit()
+    {
+        QFETCH(QString, typed);
+        Desk desk;
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '5.1', Unit = 'mg/dl' WHERE Analysis = 'P-Kreatinin'");
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        Answers answers{mrYes, mrYes};
+        QVERIFY(Pick(order, "Buk"));
+        QCOMPARE(order.findChild<QLineEdit *>("EditKreaValue")->text(), "5.1 mg/dl");
+        order.findChild<QTabWidget *>("PageControl")->setCurrentIndex(1);
+        QVERIFY(typed.isEmpty() || Type(order, "EditKreaValue", typed));
+        for (int saved = 0; saved < 2; ++saved) {           // it stays so when the order is opened and saved again
+            QVERIFY(desk.editor->Save());
+            desk.editor->CloseFrame();
+            const auto creatinine = GetZRKRadiologyOrder(LoadXMLText(desk.Stored(desk.Newest()))).PatientInfo().Creatinin();
+            QTEST(creatinine.Value() + " in " + creatinine.Unit(), "sent");
+            desk.Edit<TZVRadiologyOrder1>(desk.Newest()).findChild<QPlainTextEdit *>("MemoReferral")->setPlainText("Brådskande");
+        }
     }
 
     void lengthAndWeightAreThePatientsNewestOfAMonth()

@@ -37,7 +37,6 @@ public:
     bool CanSave(QString &message, bool &show) override;
     bool CanSend() const override;
     void Print() override;
-    void BeginAnew() override { isAnew_ = true; }
     TAttachmentKinds GetAllowedAttachmentKinds() const override { return {}; }
     bool CanChangeAddress(AddressID address) override;
     void AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow) override;
@@ -63,6 +62,7 @@ private:
     QList<RadiologyItem> Examinations() const;          // as their cells stand
 
     QWidget *MakeInfoPage();
+    void ShowCreatinine(const QString &value, const QString &unit);
     void FetchPatientValues(int kinds);
     bool CheckDates();
     bool CheckMandatoryFields();
@@ -74,7 +74,7 @@ private:
     QComboBox *ComboLists;
     QLineEdit *EditFilter, *EditKreaValue;
     TZVTreeList *cxTreeExam1, *cxTreeExam2, *cxTLExam;
-    QLabel *lblCost, *cxTotalCost, *creatinineUnit_;
+    QLabel *lblCost, *cxTotalCost;
     TZVHyperLinkLabel *HyperLbl;
     QPushButton *sbtnAddExamFromList, *ButtonExamNew, *ButtonExamRemove, *ButtonGetValues;
     QPlainTextEdit *memDescription, *MemoAnamnesis, *MemoQuestion, *MemoPreviousExam, *MemoReferral;
@@ -87,6 +87,6 @@ private:
     int catalogue_ = 0;                                 // whose examinations are offered; as in ComboLists
     QSet<int> readOnlyCatalogues_;
     QList<RadiologyItem> items_;                        // folders first, then by name
-    bool isReadOnly_ = false, isAnew_ = false;
+    bool isReadOnly_ = false;
     int fetched_ = 0;                                   // PatientValues
 };

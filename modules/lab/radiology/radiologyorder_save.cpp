@@ -23,6 +23,16 @@ DateTime TypedDate(const QString &text)
     return TryParseDate(text, date) ? date : EmptyDate;
 }
 
+// "5.1 mg/dl" has its unit, and a mere number that of the clinic.
+std::pair<QString, QString> ValueAndUnit(const QString &typed)
+{
+    static const QRegularExpression letter("\\p{L}"), withUnit("^([^\\p{L}]*\\d[^\\p{L}]*?)\\s*(\\p{L}.*)$");
+    const QString text = typed.trimmed();
+    if (const QRegularExpressionMatch match = withUnit.match(text); match.hasMatch())
+        return {match.captured(1), match.captured(2)};
+    return {text, text.contains(letter) ? QString() : ourCreatinineUnit};
+}
+
 // To the gram, for the newborn; but 84.6 kg does not read 84.600.
 class MeasureBox : public NumberBox<QDoubleSpinBox> {
 public:
@@ -68,10 +78,9 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
     CheckPregnant->setChecked(!AskOfPatient(Party(), &IDocument::GetLatestPatientValue, EmptyDate, IDocument::pvPregnancy).IsEmpty());
     for (QWidget *const field : std::initializer_list<QWidget *>{CheckPregnant, DateLastMenstruation})
         field->setEnabled(Party().GetPatient().sex != "M");
-    EditKreaValue = MakeField<QLineEdit>("EditKreaValue", {}, Wide::Code);
-    creatinineUnit_ = new QLabel(ourCreatinineUnit);
-    creatinineUnit_->setObjectName("lblCreatinineUnit");
-    creatinineUnit_->setTextFormat(Qt::PlainText);
+    EditKreaValue = MakeField<QLineEdit>("EditKreaValue", {}, Wide::Choice);
+    auto *const ourUnit = new QLabel(ourCreatinineUnit);
+    on(EditKreaValue, &QLineEdit::textChanged, ourUnit, [ourUnit](const QString &text) { ourUnit->setVisible(ValueAndUnit(text).second == ourCreatinineUnit); });
     DateKreatinin = MakeField<TZVDropDownMonthCalendar>("DateKreatinin");
     ButtonGetValues = button("ButtonGetValues", tr("Update"));
     on(ButtonGetValues, &QPushButton::clicked, this, [this] { FetchPatientValues(pvAll); });
@@ -82,8 +91,15 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
                 line(tr("Medication:"), medication_), line(tr("Diagnosis:"), diagnoses_),
                 group(tr("Patient info"), row(line(tr("Length:"), cxSpinLength, unit(tr("cm"))), line(tr("Weight:"), cxSpinWeight, unit(tr("kg")))),
                       line(tr("Latest menstruation:"), DateLastMenstruation, CheckPregnant)),
-                group(tr("Latest Creatinin"), line(tr("&Value:"), EditKreaValue, creatinineUnit_),
+                group(tr("Latest Creatinin"), line(tr("&Value:"), EditKreaValue, ourUnit),
                       line(tr("Date:"), DateKreatinin, ButtonGetValues)));
+}
+
+// 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol. The unit stands in the field, so that it goes when another value is typed over it.
+void TZVRadiologyOrder1::ShowCreatinine(const QString &value, const QString &unit)
+{
+    static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
+    SetFieldValue(EditKreaValue, ours.match(unit.trimmed()).hasMatch() ? value : value + ' ' + unit.trimmed());
 }
 
 void TZVRadiologyOrder1::FetchPatientValues(int kinds)
@@ -120,11 +136,7 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
         if (rows && rows->Double("Value") > 0)
             field->setValue(rows->Double("Value"));
     if (creatinine && !isInDoubt) {
-        EditKreaValue->setText(creatinine->Text("Value"));
-        // 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol.
-        static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
-        const QString unit = creatinine->Text("Unit").trimmed();
-        creatinineUnit_->setText(ours.match(unit).hasMatch() ? ourCreatinineUnit : unit);
+        ShowCreatinine(creatinine->Text("Value"), creatinine->Text("Unit"));
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
     }
     fetched_ |= kinds;
@@ -197,9 +209,6 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     }
     for (const auto &[name, memo] : Memos())
         memo->setPlainText(OptionalText(order, name));
-    CheckUrgent->setChecked(order.Urgent());
-    CheckImagesWanted->setChecked(order.Images());
-    CheckPreliminaryWanted->setChecked(order.PreliminaryAnswer());
     for (const auto each : order.RequestedExamination()) {
         RadiologyItem item{.name = each.Name(), .code = each.Code(), .location = each.Location()};
         // An order that came as a message has nothing of the sender's catalogue.
@@ -214,8 +223,11 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     UpdateTotalCost();
     for (const auto each : order.Diagnosis())
         diagnoses_->Append({each.Name(), each.Code()});
-    if (isAnew_)
+    if (IsAnew())
         return FetchPatientValues(pvAll);
+    CheckUrgent->setChecked(order.Urgent());
+    CheckImagesWanted->setChecked(order.Images());
+    CheckPreliminaryWanted->setChecked(order.PreliminaryAnswer());
     const auto shown = [](const QString &date) { return DateToDisplayString(false, ReadAttachmentDate(date)); };
     for (const auto each : order.Medication())
         medication_->Append({each.Medication(), each.Doasage(), shown(each.StartDate()), shown(each.EndDate())});
@@ -225,9 +237,7 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     DateLastMenstruation->SetDate(ReadAttachmentDate(patient.LastMenstruation()));
     cxSpinLength->setValue(patient.HasChild("Length") ? patient.Length() : 0);
     cxSpinWeight->setValue(patient.HasChild("Weight") ? patient.Weight() : 0);
-    SetFieldValue(EditKreaValue, patient.Creatinin().Value());
-    if (const QString unit = patient.Creatinin().Unit(); !unit.isEmpty())       // the order may have come from a clinic with another one
-        creatinineUnit_->setText(unit);
+    ShowCreatinine(patient.Creatinin().Value(), patient.Creatinin().Unit());
     DateKreatinin->SetDate(ReadAttachmentDate(patient.Creatinin().Date()));
     if (const QString text = order.RequestedExaminationDate(); !text.isEmpty()) {
         const DateTime wanted = XMLToDateTime(text);
@@ -259,9 +269,9 @@ RadiologyOrder::TXMLRadiologyOrder TZVRadiologyOrder1::Written(bool forPaper) co
         patient.SetLength(float(cxSpinLength->value()));
     if (cxSpinWeight->value() > 0)
         patient.SetWeight(float(cxSpinWeight->value()));
-    if (!EditKreaValue->text().isEmpty()) {
-        patient.Creatinin().SetValue(EditKreaValue->text());
-        patient.Creatinin().SetUnit(creatinineUnit_->text());
+    if (const auto [value, unit] = ValueAndUnit(EditKreaValue->text()); !value.isEmpty()) {
+        patient.Creatinin().SetValue(value);
+        patient.Creatinin().SetUnit(unit);
     }
     if (!DateKreatinin->IsDateEmpty())
         patient.Creatinin().SetDate(AttachmentDateText(DateOrEmpty(DateKreatinin)));

@@ -168,7 +168,8 @@ void TZVRadiologyResult::Load(const QByteArray &content)
     for (const auto examination : result.PerformedExamination()) {
         TZVTreeListRow *const node = named(cxTLExam->AddRow(), examination);
         SetLocation(node, examination.HasChild("Location") ? examination.Location() : LocationIndexToCode(0));
-        node->GetCell(colDate)->SetText(AttachmentDateText(ReadAttachmentDate(examination.Date())));
+        if (!IsAnew())
+            node->GetCell(colDate)->SetText(AttachmentDateText(ReadAttachmentDate(examination.Date())));
         node->GetCell(colComment)->SetText(examination.Comment());
         node->GetCell(colReference)->SetText(examination.ExamninationReference());
         for (const auto method : examination.Method()) {

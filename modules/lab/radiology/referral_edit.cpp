@@ -32,7 +32,7 @@ void TZVGenRefOrder::Load(const QByteArray &content)
     const auto referral = GetZRKGeneralReferral(LoadXMLBytes(content));
     for (const auto &[name, memo] : Memos())
         memo->setPlainText(OptionalText(referral, name));
-    CheckUrgent->setChecked(IsUrgentReferral(referral));
+    CheckUrgent->setChecked(!IsAnew() && IsUrgentReferral(referral));
     for (const auto each : referral.Diagnosis())
         diagnoses_->Append({each.Name(), each.Code()});
 }

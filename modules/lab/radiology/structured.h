@@ -38,6 +38,7 @@ class StructuredEditor : public StructuredFrame {
 public:
     bool FillsWorkspace() const override { return true; }
     void LoadFromStream(const QByteArray &content) final;
+    void BeginAnew() override { isAnew_ = true; }
     void UpdateContent() override { DoCanSendChanged(); }
     void AddressChanged(AddressID address, const Recordset &addressRow, const Recordset &personRow) override;
     TAttachmentKinds GetAllowedAttachmentKinds() const override { return akImageFile; }
@@ -48,6 +49,7 @@ protected:
 
     virtual void Load(const QByteArray &content) = 0;
     bool WasLoaded() const { return loaded_; }
+    bool IsAnew() const { return isAnew_; }             // a copy: Load leaves out what held on the former day
     void Watch(std::initializer_list<QWidget *> fields);
     static void ShareHeight(std::initializer_list<QWidget *> fields, int leastLines);       // the page then scrolls only when it must
     void OpenLink(const TZVHyperLinkLabel &link) const;
@@ -60,7 +62,7 @@ private:
     const QString messageType_;
     const bool onlyActiveType_;
     ui::Changes changes_;
-    bool loaded_ = false, receiverAccepts_ = false;
+    bool loaded_ = false, isAnew_ = false, receiverAccepts_ = false;
 };
 
 class StructuredView : public StructuredFrame {
