@@ -1,6 +1,7 @@
 #include "core/facade/editpatient.h"
 #include "core/session/likeness.h"
 #include "server/areas/planner.h"
+#include "server/areas/sms.h"
 #include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
@@ -418,7 +419,7 @@ private:
 
     // Reminders to the patient's former mobile phone go to the new one: a stranger may have the former number by now, and would be told of
     // the visits. A reminder to another phone, such as the mother's, stays as it is, and one without a phone gets the new one. The same holds
-    // for the double registrations of the patient.
+    // for the double registrations of the patient, and for the SMS to him that are not sent yet.
     // Who books types the number as he likes.
     void MoveReminders(PatientID patient, const QString &from, const QString &to)
     {
@@ -426,6 +427,11 @@ private:
                   "AND REPLACE(REPLACE(SMSPhoneNumber, ' ', ''), '-', '') = ? AND (SMSPhoneNumber <> '' OR SMSReminderID <> '') AND EXISTS "
                   "(SELECT 1 FROM TmItem t WHERE t.TmItemID = TmItemPatient.TmItemID AND t.TmItemVersion = TmItemPatient.TmItemVersion)",
                   {to, patient, patient, Dialled(from)});
+        // He may have several phones, and an SMS goes to one of them.
+        QStringList former = Dialled(from).split(';', Qt::SkipEmptyParts);
+        for (const QString &phone : Dialled(to).split(';'))
+            former.removeAll(phone);
+        MoveUnsentSMS(store, patient, former, to.section(';', 0, 0).trimmed());
     }
 
     // Reminders that went to the phone of the main registration go to the patient's own again: if two people were taken for one by mistake, a

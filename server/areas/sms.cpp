@@ -99,6 +99,14 @@ bool FollowSMS(Store &store, int message)
                      "WHERE m.MsgOutID = SMS.MsgOutID) WHERE MsgOutID = ?", {message});
 }
 
+void MoveUnsentSMS(Store &store, PatientID patient, const QStringList &from, const QString &to)
+{
+    constexpr int toPatient = 0;
+    store.Run("UPDATE SMS SET PhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
+              "AND ReceiverType = ? AND Sent = 0 AND REPLACE(REPLACE(PhoneNumber, ' ', ''), '-', '') IN ?",
+              {to, patient, patient, toPatient, SqlValue::List(from)});
+}
+
 void AddSMS(Server &server)
 {
     server.Add(tables).Provide<CoSMS, ISMS, SMSServer>();

@@ -3,6 +3,7 @@
 #include "controls/layout.h"
 #include "controls/lists/treelist.h"
 #include "controls/modulebar.h"
+#include "core/facade/editpatient.h"
 #include "frames/addresses/addressformlist.h"
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
@@ -493,9 +494,47 @@ private slots:
         QVERIFY(!Trigger(*list, "btnEdit") && Trigger(*list, "btnView"));
         QVERIFY(!Trigger(*Front<TfrmSMSView>(client), "btnEdit") && Trigger(*Front<TfrmSMSView>(client), "btnCopy"));
         editor = Front<TfrmSMSEdit>(client);
+        QVERIFY(IsChecked(*editor, "RdoRelative") && Trigger(*editor, "DraftButton"));
+        QTRY_COMPARE(Listed(*list, 2), "[Sent]" + relative + ";[Not sent]070-000;");
+        client.clinic.Run("UPDATE PatientRelative SET MobilePhone = '070-001' WHERE PatientID = 4711");       // the user has chosen the number of his draft
+        list->TreeList->SetSelectedRow(3);
+        QVERIFY(Trigger(*list, "btnEdit"));
+        editor = Front<TfrmSMSEdit>(client);
         QVERIFY(IsChecked(*editor, "RdoOther") && TextOf(*editor, "EditDescription").startsWith("Relative: "));
-        QVERIFY(Trigger(*editor, "DraftButton"));
-        QTRY_COMPARE(Listed(*list, 2), "[Sent]" + relative + ";[Not sent]" + relative + ';');
+    }
+
+    // A stranger may have the former number by now.
+    void anSMSGoesToTheNumberThatThePatientHasToday_data()
+    {
+        QTest::addColumn<QString>("former");
+        QTest::addColumn<QString>("now");
+        QTest::addColumn<QString>("draft");
+        QTest::addColumn<QString>("copy");
+        QTest::newRow("a new number") << "070-1740605" << "070-1740607" << "070-1740607" << "070-1740607";
+        QTest::newRow("the other one is new") << "070-1740605;070-1740606" << "070-1740605;070-1740607" << "070-174 06 05" << "070-1740605";
+        QTest::newRow("none") << "070-1740605" << "" << "" << "";
+    }
+    void anSMSGoesToTheNumberThatThePatientHasToday()
+    {
+        QFETCH(QString, former);
+        QFETCH(QString, now);
+        MainWindow client;
+        client.clinic.Run("UPDATE Patient SET MobilePhone = ? WHERE PatientID = 4711", {former});
+        const char sms[] = "INSERT INTO SMS (ID, Created, CreatedBy, UnitID, PhoneNumber, SMS, Description, ReceiverType, PatientID, Sent) "
+                           "VALUES (?, ?, 100012, 3, '070-174 06 05', 'Hej', 'Patient', 0, 4711, ?)";
+        const QString draft = "{00000000-0000-0000-0000-000000000001}", sent = "{00000000-0000-0000-0000-000000000002}";
+        client.clinic.Run(sms, {draft, Now(), false});
+        client.clinic.Run(sms, {sent, Now(), true});
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        Recordset patient = patients->GetPatient(FrameData()->ticket, PatientID(4711));
+        patient.Set("MobilePhone", now);
+        patient.Post();
+        patients->SavePatient(FrameData()->ticket, patient);
+        const auto number = [&](const QString &id) { return client.clinic.Value("SELECT PhoneNumber FROM SMS WHERE ID = ?", {id}).toString(); };
+        QTEST(number(draft), "draft");
+        QCOMPARE(number(sent), "070-174 06 05");
+        const Answers told;
+        QTEST(TextOf(*Open<TfrmSMSEdit>(client, smsCopyCommand.Text(miSMS, mcNew, vsNew, sent)), "EditPhoneNumber"), "copy");
     }
 };
 

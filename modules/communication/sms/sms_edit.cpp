@@ -259,8 +259,8 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
     EditPhoneNumber->setFocus();
 }
 
-// A number that is not registered any more is not exchanged for one that is: the user chose it. But a copy goes to the patient's number of today, since a
-// stranger may have the former one.
+// In a draft a number that is not registered any more is not exchanged for one that is: the user chose it. But a copy goes to the number that the patient
+// or his relative has today, if any: a stranger may have the former one.
 void TfrmSMSEdit::RestoreReceiver(const SMSRow &sms)
 {
     if (sms.receiver == toAddressPerson) {
@@ -269,14 +269,14 @@ void TfrmSMSEdit::RestoreReceiver(const SMSRow &sms)
     }
     const bool isOfPatient = sms.receiver != toOther && RegardedPatient();
     ChooseReceiver(isOfPatient ? sms.receiver : toOther);
-    for (int i = 0; i < ComboBoxNumber->count(); ++i)
-        if (ComboBoxNumber->itemData(i, NumberRole) == sms.phoneNumber
-            && (sms.receiver == toPatient || ComboBoxNumber->itemData(i, DescriptionRole) == sms.description))
-            return ComboBoxNumber->setCurrentIndex(i);
-    if (IsNew() && sms.receiver == toPatient && ComboBoxNumber->count())
-        return;
+    const bool takesToday = IsNew() && isOfPatient;
+    for (const bool isSameNumber : {true, false})
+        for (int i = 0; i < ComboBoxNumber->count() && (isSameNumber || takesToday); ++i)
+            if ((!isSameNumber || ComboBoxNumber->itemData(i, NumberRole) == sms.phoneNumber)
+                && (sms.receiver == toPatient || ComboBoxNumber->itemData(i, DescriptionRole) == sms.description))
+                return ComboBoxNumber->setCurrentIndex(i);
     ShowReceiver(toOther);
-    EditPhoneNumber->setText(sms.phoneNumber);
+    EditPhoneNumber->setText(takesToday ? QString() : sms.phoneNumber);
     EditDescription->setText(sms.receiver == toRelative ? tr("Relative: ") + sms.description : sms.description);
 }
 
