@@ -64,13 +64,13 @@ void TZVPrescriptionBase::ShowStored(const StoredLine &stored)
     if (Origin == loFormLine || Origin == loCopiedCurrent)              // its entry is there already
         HideEntryFields();
     if (line.sortOrder) {
-        cbStartPackage->setChecked(line.startPackage);
         SetFieldValue(edtStrengthStr, line.strengthText);
         SetFieldValue(edtAmountStr, line.quantityText);
     }
     if (Origin == loFormLine) {
         Listed.whenNecessary = dosage->Value().asNeeded;
         CalendarValidTo->SetDate(line.validPeriod);
+        cbStartPackage->setChecked(line.startPackage);          // a copy is not for the first time
     }
 }
 

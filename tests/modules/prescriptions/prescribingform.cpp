@@ -390,12 +390,14 @@ private slots:
     {
         Prescriber desk;
         desk.Show(516);
+        desk.clinic.Run("UPDATE PrescSVFormLine SET StartPackage = ?", {true});
         QWidget &form = *desk.Copy({{DataRowID(1104), 1, "F"}});            // Warprov, 1+0+0
         QVERIFY(TypeInLine(form, "edtDosage", "2+0+0") && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
         const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
         QVERIFY(Texts(taken, "Name").count("Warprov") == 1 && Texts(taken, "ShortDosage").contains("2+0+0"));
         const auto [head, lines, packages] = desk.Form();
         QVERIFY(lines.Bool("FormRenew") && lines.Int("Iteration") == 3 && !packages.IsEmpty());
+        QVERIFY(!lines.Bool("StartPackage"));           // that was for the first time
         QCOMPARE(lines.Int("PrescDataRowID"), desk.Newest("PrescSV"));
     }
 
@@ -572,7 +574,7 @@ private slots:
         QVERIFY(Prescribe(form, "sov") && TypeInLine(form, "edtStrengthStr", "fem") && TypeInLine(form, "edtAntStr", "trettio"));
         QVERIFY(Trigger(form, "miExtempore") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "CalendarValidTo", ShownText(QDate(2024, 7, 15))));
         QVERIFY(TypeInLine(form, "memDosage", "2 gånger om dagen") && Trigger(PageInFront(form), "cbNecessary"));
-        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Te") && TypeInLine(form, "cmbBenefit", "No"));
+        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Te") && TypeInLine(form, "cmbBenefit", "No") && Trigger(PageInFront(form), "cbStartPackage"));
         QVERIFY(!Type(form, "cmbOutput", "e-Prescription"));
         QVERIFY(Type(form, "EditInfo", "Ring först") && Trigger(form, "btnSave"));
         desk.clinic.Run("UPDATE PrescSVFormPackage SET Benefit = ? WHERE SortOrder = 2", {false});
