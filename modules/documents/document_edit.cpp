@@ -202,14 +202,16 @@ void TfrmDocumentEdit::LoadDocument()
         box->setEnabled(rows.document.IsNull("MsgCreatedDate"));        // it came as a message
 
     const auto address = rows.address.Get<AddressID>("AddressID");
-    if (isCopy && address.value > 0 && !Ask(&IDocument::GetAddress, address).Bool("Active")) {
+    const bool isGone = isCopy && address.value > 0 && !Ask(&IDocument::GetAddress, address).Bool("Active");
+    if (isGone)
         MessageDlgDefault(tr("%1 does not stand in the address book any more. Choose another address.").arg(rows.address.Text("Name")), mtInformation, mbOK);
-    } else if (address.value > 0) {
+    else
+        header.FillAddressTree(rows.address, rows.person);
+    if (address.value > 0 && !isGone) {
         address_ = address;
         person_ = rows.person.Int("PersonID") > 0 ? rows.person.Int("PersonID") : -1;
     }
-    header.FillAddressTree(rows.address, rows.person);
-    LoadRecipient(rows.person);
+    LoadRecipient(isGone ? Recordset(QList<FieldDef>()) : rows.person);
     FillDocumentInfo();
     LoadAttachments(isCopy);
     if (isCopy)

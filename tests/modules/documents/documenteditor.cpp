@@ -826,10 +826,19 @@ private slots:
     void aCopyIsNotForAReceiverWhoIsGone()
     {
         Desk desk;
-        desk.clinic.Run("UPDATE Address SET Active = 0");
         Answers answers;
-        desk.New({}, 904);
+        const auto maySend = [&](TfrmDocumentEdit &copy) {
+            copy.findChild<TDocHeader *>()->cbxOut->setChecked(true);
+            return Trigger(copy, "cbSend");
+        };
+        TfrmDocumentEdit &first = desk.New({}, 904);
+        QVERIFY(maySend(first));
+        first.DataSaved();
+        first.CloseFrame();
+        desk.clinic.Run("UPDATE Address SET Active = 0");
+        TfrmDocumentEdit &copy = desk.New({}, 904);
         QVERIFY2(answers.texts.join('|').contains("does not stand in the address book any more"), qPrintable(answers.texts.join('|')));
+        QVERIFY(copy.findChild<TDocHeader *>()->AddressText(TDocHeader::arName).isEmpty() && !maySend(copy));
     }
 
     void anAnswerToACounterQuestionLeavesTheReferralWaiting()
