@@ -171,6 +171,7 @@ void TfrmDocumentEdit::LoadDocument()
     if (isCopy) {                       // nobody has answered or evaluated the copy
         document.confirmed = document.answered = false;
         document.validated = "U";
+        document.priority.clear();
         document.evaluationComment.clear();
         OfferPrivate(*this, document.isPrivate);
     }

@@ -199,18 +199,33 @@ private slots:
         QVERIFY(Text(desk.View(desk.Newest())).contains("Pregnant: True"));
     }
 
-    void aCopyKnowsOfThePregnancy()
+    void aCopySendsThePatientOfToday()
     {
         Desk desk(maria);
         Answers answers;
-        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), "TemplateId|6"));
+        desk.editor->SetAddressID(radiologyUnit);
+        auto &order = *desk.editor->findChild<TZVRadiologyOrder1 *>();
         auto *const pregnant = order.findChild<QCheckBox *>("CheckPregnant");
-        QVERIFY(Pick(order, "Handled") && pregnant->isChecked());
+        QVERIFY(Pick(order, "Handled") && pregnant->isChecked() && Type(order, "MemoQuestion", "Fraktur?") && Trigger(order, "CheckUrgent"));
         pregnant->setChecked(false);            // as it was a year ago
-        Answers anyway{mrYes};
+        order.findChild<QDoubleSpinBox *>("cxSpinWeight")->setValue(12);
+        order.findChild<QLineEdit *>("EditKreaValue")->setText("40");
+        for (const char *const date : {"DatePicker", "DateLastMenstruation", "DateKreatinin"})
+            order.findChild<TZVDropDownMonthCalendar *>(date)->SetDate(Today().AddDays(-365));
+        Answers anyway{mrYes, mrYes};
         QVERIFY(desk.editor->Save());
-        auto *const copy = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, desk.Newest()));
-        QVERIFY(copy->findChild<QCheckBox *>("CheckPregnant")->isChecked());
+        desk.editor->CloseFrame();
+        desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, desk.Newest()));
+        const auto *const watch = desk.editor->findChild<TDocHeader *>()->Watch;
+        QVERIFY(watch->cbxWatch->isChecked() && watch->dtpReadyBef->GetDate() > Today());
+        QVERIFY(Trigger(*desk.editor, "cbSend") && desk.editor->Save());
+        const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
+        const auto patient = sent.PatientInfo();
+        QVERIFY(sent.QuestionAtIssue() == "Fraktur?" && sent.RequestedExamination().Items(0).Name() == "Handled" && patient.Pregnant());
+        QVERIFY(!sent.Urgent() && !sent.HasChild("RequestedExaminationDate"));
+        for (const char *const former : {"Weight", "LastMenstruation", "Creatinin"})
+            QVERIFY2(!patient.HasChild(former), former);
     }
 
     void aTypedCreatinineIsOnlyReplacedWhenTheUserAgrees()

@@ -544,6 +544,17 @@ private slots:
         }
     }
 
+    void aDrugFromAnotherClinicLeavesWhenItIsRenewedHere()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Presc SET ExternalPrescription = ? WHERE DataRowID = 1253", {true});
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1253)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        const Answers answers{mrYes, mrYes};
+        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && Trigger(*renewal, "cbSend") && Trigger(*renewal, "btnSave"));
+        QVERIFY2(desk.Written().size() == 1 && !desk.Written()[0].external && desk.Sent() == 1, qPrintable(answers.texts.join('|')));
+    }
+
     // Older records have the tick alone, or the short dosage.
     void whatIsSeenIsSentAlsoWhenNothingWasTyped()
     {
