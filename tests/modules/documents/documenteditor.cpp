@@ -147,7 +147,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         editor.Print();
-        QVERIFY2(printer.words.contains("Bästa kollega") && printer.words.contains("City Clinic") && printer.words.contains("Responsible Anna")
+        QVERIFY2(printer.words.contains("Bästa kollega") && printer.words.contains("City Clinic") && printer.words.endsWith("Responsible: Anna Berg, Läkare. Not signed")
                  && !printer.words.contains("Casebook"), qPrintable(printer.words));
         QVERIFY(Trigger(editor, "cbSend") && Trigger(editor, "btnSave"));
         const DataRowID id = desk.Newest();

@@ -143,6 +143,31 @@ private slots:
         QVERIFY2(printer.words.contains("Deleted"), qPrintable(printer.words));
     }
 
+    // What the clinic sends looks like a letter: the system's own words stand only on what it has received, and on its notes.
+    void aLetterLooksLikeOne()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DocumentContent SET Attachment = ? WHERE ContentID = 903", {QByteArray("Bästa kollega\r\n") + QByteArray("Rad\r\n").repeated(90)});
+        const auto printed = [&desk](const char *direction) {
+            desk.clinic.Run("UPDATE Document SET Direction = ? WHERE DataRowID = 902", {direction});
+            desk.View(902);
+            desk.Choose("Fråga");
+            TestPrinter printer;
+            TestPrinter::Confirm();
+            desk.view->Print();
+            return std::pair(printer.words, printer.pages);
+        };
+        const auto [letter, pages] = printed("O");
+        static const QRegularExpression order("^Norra enheten .* Norra vägen 3 .* City Clinic Centralplan 1 111 11 Norrstad \\d{4}-\\d\\d-\\d\\d "
+                                              "Bästa kollega Rad .* Rad Responsible: Anna Berg, Läkare. Not signed$");
+        QVERIFY2(letter.contains(order) && !letter.contains("Document") && !letter.contains("Fråga"), qPrintable(letter));
+        QVERIFY(pages > 1 && letter.count("Nilsson, Maria") == pages);
+        for (const char *const direction : {"I", "N"}) {
+            const QString paper = printed(direction).first;
+            QVERIFY2(paper.contains("Document") && paper.contains("Sign Not signed") && paper.contains("Attachment Fråga"), qPrintable(paper));
+        }
+    }
+
     void theMarkOfADraftStandsAboveItsLetterhead()
     {
         Desk desk;
