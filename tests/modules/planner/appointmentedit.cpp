@@ -508,7 +508,9 @@ private slots:
         TfrmplannerEdit *const editor = desk.New(desk.Request(June(19, 15), {bo}, {}));
         QCOMPARE(editor->focusWidget()->objectName(), "btnAddPatient");
         const QWidget *const time = editor->findChild<QWidget *>("DateTimePicker1");
+        const Answers told;
         QVERIFY(Type(*editor, "DateTimePicker1", "23:45\n") && time->property("fault").toBool());
+        QCOMPARE(told.texts, QStringList{"An appointment of 00:30 that begins at 23:45 would end on another day."});
         QVERIFY(Type(*editor, "cxMeDuration", "00:15\n") && !time->property("fault").toBool());
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(desk.Booked().Date("AppStart"), June(19, 23, 45));
