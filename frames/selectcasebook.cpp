@@ -1,9 +1,10 @@
 #include "frames/selectcasebook.h"
 #include "controls/layout.h"
+#include "controls/lists/picklist.h"
 #include "core/facade/frameset.h"
 #include "core/session/ask.h"
 
-TfrmSelectCasebook::TfrmSelectCasebook(QWidget *owner) : TZVStoredPosForm(owner, "frmSelectCasebook"), lstCaseBook(new QListWidget)
+TfrmSelectCasebook::TfrmSelectCasebook(QWidget *owner) : TZVStoredPosForm(owner, "frmSelectCasebook"), lstCaseBook(new PickList)
 {
     using namespace ui;
     setWindowTitle(tr("Select casebook"));

@@ -1,6 +1,7 @@
 #include "frames/selectusers.h"
 #include "controls/fields/choicebox.h"
 #include "controls/layout.h"
+#include "controls/lists/picklist.h"
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/editpatient.h"
@@ -18,7 +19,7 @@ QLabel *CaptionOver(const QString &text, QWidget *widget)
 
 QListWidget *UserList(const char *name)
 {
-    auto *const list = new QListWidget;
+    auto *const list = new PickList;
     list->setObjectName(name);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     return list;

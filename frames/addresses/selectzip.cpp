@@ -1,5 +1,6 @@
 #include "frames/addresses/selectzip.h"
 #include "controls/layout.h"
+#include "controls/lists/picklist.h"
 #include "controls/secondclick.h"
 #include "core/facade/editpatient.h"
 #include "core/session/framedata.h"
@@ -14,7 +15,7 @@ public:
     {
         setWindowTitle(tr("Select Zip"));
         helpContext = HelpContext(35);
-        auto *const list = new QListWidget;
+        auto *const list = new PickList;
         list->setObjectName("lstZip");
         setLayout(ui::column(list, ButtonRow()));
         for (places.First(); !places.Eof(); places.Next())

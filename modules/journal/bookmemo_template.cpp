@@ -1,5 +1,6 @@
 #include "modules/journal/bookmemo_template.h"
 #include "controls/layout.h"
+#include "controls/lists/picklist.h"
 #include "modules/journal/bookmemo_settings.h"
 #include "modules/journal/termpopup.h"
 
@@ -160,7 +161,7 @@ void SaveEditorToNote(const TZVKeyWordRVEdit &editor, RecordRows &note)
 }
 
 TfrmBookMemo_SelectTemplate::TfrmBookMemo_SelectTemplate(QWidget *owner, CaseBookID caseBook)
-    : TZVStoredPosForm(owner, "frmBookMemo_SelectTemplate"), caseBook_(caseBook)
+    : TZVStoredPosForm(owner, "frmBookMemo_SelectTemplate"), caseBook_(caseBook), ListBox1(new PickList)
 {
     using namespace ui;
     setWindowTitle(tr("Choose template"));

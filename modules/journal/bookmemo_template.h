@@ -37,7 +37,7 @@ private:
     bool btn_OKClick();
 
     const CaseBookID caseBook_;
-    QListWidget *const ListBox1 = new QListWidget;
+    QListWidget *const ListBox1;
     int templateID_ = -1;
     QString templateName_;
 };

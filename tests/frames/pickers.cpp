@@ -65,6 +65,21 @@ private slots:
         QCOMPARE(states, QStringList({"|||", "J45.0|Astma|J45.0|Astma", "T78.4|Allergi|T78.4|Allergi", "|||", "J45.9|Astma|J45.9|Astma"}));
     }
 
+    // Who types the surname of Bo Strand does not write to Siv.
+    void enterTakesNobodyWhenAnotherNameIsTyped()
+    {
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        TfrmSelectUsers dialog;
+        dialog.show();
+        auto *const users = dialog.findChild<QListWidget *>("lbUsers");
+        for (const auto &[typed, chosen] : {std::pair("bo", "Bo Strand"), {"strand", ""}, {"siv n", "Siv Norén"}}) {
+            QTest::qWait(QApplication::keyboardInputInterval() + 50);           // another word begins
+            QTest::keyClicks(users, typed);
+            QCOMPARE(users->currentItem() ? users->currentItem()->text() : "", chosen);
+        }
+    }
+
     void theNameOfADiagnosisDoesNotStayBesideAnotherCode()
     {
         const QList<TPatDiaRec> known{{.code = "I10", .name = "Hypertoni"}, {.code = "J20", .name = "Bronkit"}, {.code = "J45.0", .name = "Astma"},

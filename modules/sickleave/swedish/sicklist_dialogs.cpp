@@ -1,4 +1,5 @@
 #include "modules/sickleave/swedish/sicklist_dialogs.h"
+#include "controls/lists/picklist.h"
 #include "core/session/framedata.h"
 #include "framework/modulesettings.h"
 #include "modules/sickleave/choices.h"
@@ -107,7 +108,7 @@ QString TfrmExtendSettings::GetCopyFlags() const
     return Digits(*cxlbExtendCopy);
 }
 
-TFormSickListSelectAddress::TFormSickListSelectAddress(QWidget *owner) : TZVStoredPosForm(owner, "FormSickListSelectAddress"), lbAddress(new QListWidget)
+TFormSickListSelectAddress::TFormSickListSelectAddress(QWidget *owner) : TZVStoredPosForm(owner, "FormSickListSelectAddress"), lbAddress(new PickList)
 {
     setWindowTitle(tr("Select address"));
     helpContext = HelpContext(14007);

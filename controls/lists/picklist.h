@@ -1,0 +1,24 @@
+#pragma once
+
+// A list from which Enter takes what letters have found. Of a word that begins no entry Qt keeps the one that it came closest to, and a message went
+// to Siv when Strand was typed. Here such a word takes none, as in a TZVTreeList.
+class PickList : public QListWidget {
+public:
+    using QListWidget::QListWidget;
+
+protected:
+    void keyboardSearch(const QString &text) override
+    {
+        const bool goesOn = typed_.isValid() && typed_.elapsed() < QApplication::keyboardInputInterval();
+        word_ = goesOn ? word_ + text : text;
+        typed_.start();
+        QListWidget::keyboardSearch(text);
+        const bool isNext = word_.count(word_.left(1), Qt::CaseInsensitive) == word_.size();       // the same letter again
+        if (currentItem() && !currentItem()->text().startsWith(isNext ? word_.left(1) : word_, Qt::CaseInsensitive))
+            selectionModel()->clear();
+    }
+
+private:
+    QString word_;
+    QElapsedTimer typed_;
+};
