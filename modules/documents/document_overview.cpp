@@ -75,6 +75,7 @@ void TfrmDocumentOverView::SetupTools()
     replace("btnEdit", [this] { Open(mcEdit, vsEdit); });
     dropDown(AddTool("btnNewOther", tr("&New"), "new", [] {}, ttNew, "btnEdit"), PopupNew, "PopupNew");
     AddTool("btnWatch", tr("&Tracking..."), "tracking", [this] { Track(); }, ttEdit, "btnDelete");
+    Tool("btnSettings")->setText(tr("Settings..."));            // Alt+T tracks
     AddTool("btnNewFrom", tr("New copy"), "copy", [this] { NewCopy(); }, ttNew, "btnDelete");
     dropDown(AddTool("btnChHeading", tr("Change headline"), "folderopen", [] {}, ttEdit, "btnDelete"), PopMHeading, "PopMHeading");
     AddTool("btnLincDoc", tr("&Link..."), "link", [this] { Link(); }, ttEdit, "btnDelete");

@@ -73,6 +73,17 @@ class TestEveryFrame : public QObject {
         });
     }
 
+    // Which of the two is meant would depend on their order, and on which of them is enabled.
+    static QStringList LettersOfTwoTools(const TZVFrame &frame)
+    {
+        QStringList letters, twice;
+        for (const QToolBar *const bar : frame.findChildren<QToolBar *>())
+            for (const QAction *const tool : bar->isVisibleTo(&frame) ? bar->actions() : QList<QAction *>())
+                if (const QString letter = QKeySequence::mnemonic(tool->text()).toString(); tool->isVisible() && !letter.isEmpty())
+                    (letters.contains(letter) ? twice : letters) << letter;
+        return twice;
+    }
+
     // Somebody else has been made responsible at another desk.
     static bool ShowsChanges(Visitor &user, const QString &view, DataRowID id)
     {
@@ -101,6 +112,8 @@ class TestEveryFrame : public QObject {
                 user.faults << what + ": ticks are lost when the list is read again";
             if (HasFieldWithLetterOfDelete(frame))
                 user.faults << what + ": a field has the letter of a button that deletes";
+            if (const QStringList letters = LettersOfTwoTools(frame); !letters.isEmpty())
+                user.faults << what + ": two buttons have " + letters.join(", ");
         });
     }
 

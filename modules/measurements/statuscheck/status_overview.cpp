@@ -30,6 +30,7 @@ TfrmStatusOverView::TfrmStatusOverView(QWidget *parent)
                                     [](const StatusCheck &check) { return check.comment.simplified(); }).AutoWidth()});
     Rows->group = &StatusCheck::heading;
     AddTool("btnTable", tr("&Table"), "timeseries", [this] { OpenFrame(mcCustom1, vsCustom1); }, ttNone, "btnDelete");
+    Tool("btnSettings")->setText(tr("Settings..."));            // Alt+T opens the table
     Tool("btnSettings")->disconnect(this);
     on(Tool("btnSettings"), &QAction::triggered, this, [this] { ShowSettings(QString::number(GetParty()->GetCaseBookID().value)); });
 
