@@ -74,12 +74,20 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     }
 }
 
-SecondClickGuard::Unasked::Unasked(bool opensPages)
+SecondClickGuard::Unasked::Unasked(bool opensPages) : opensPages_(opensPages)
 {
     isAtWork_ = guard_;
     isUnasked_ |= guard_ && opensPages;
     if (opensPages)
         cameUp_.start();
+}
+
+// Its dialogs have closed by now, but not its pages.
+SecondClickGuard::Unasked::~Unasked()
+{
+    isAtWork_ = wasAtWork_;
+    if (!opensPages_)
+        isUnasked_ = wasUnasked_;
 }
 
 void SecondClickGuard::CommandDone()
@@ -138,7 +146,7 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
         const bool isWritingOn = quint32(event.timestamp() - released_.second) < glance, isUnread = isWritingOn || cameUp_.elapsed() < glance;
         if (GoesOn(event, isUnread))
             focus = QApplication::focusWidget();
-        else if (isUnread)
+        else if (isUnread && (event.key() != Qt::Key_Escape || !qobject_cast<QMessageBox *>(QApplication::activeModalWidget())))       // harmless in a question
             return true;
         isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }

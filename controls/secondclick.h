@@ -28,11 +28,11 @@ public:
     class Unasked {
     public:
         explicit Unasked(bool opensPages = false);
-        ~Unasked() { isAtWork_ = before_; }
+        ~Unasked();
         Q_DISABLE_COPY_MOVE(Unasked)
 
     private:
-        const bool before_ = isAtWork_;
+        const bool opensPages_, wasAtWork_ = isAtWork_, wasUnasked_ = isUnasked_;
     };
 
     // Such a dialog that can wait: who goes on with his work closes it by his first key, with mrRetry, and the key is meant for the window behind.

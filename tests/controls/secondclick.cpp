@@ -336,6 +336,20 @@ private slots:
         QTRY_VERIFY(!question.isVisible());
     }
 
+    void escClosesAQuestionAtOnce()
+    {
+        const SecondClickGuard guard;
+        const SecondClickGuard::Unasked unasked;
+        QMessageBox question(QMessageBox::Question, {}, "Save?", QMessageBox::Yes | QMessageBox::Cancel);
+        question.setWindowModality(Qt::ApplicationModal);
+        question.show();
+        QVERIFY(QTest::qWaitForWindowActive(&question));
+        QTest::keyClick(question.windowHandle(), Qt::Key_Return);
+        QVERIFY(question.isVisible());
+        QTest::keyClick(question.windowHandle(), Qt::Key_Escape);
+        QVERIFY(!question.isVisible());
+    }
+
     // "Sign" has closed the page, and the messages about it are delivered: what he opens next is his own.
     void whereNothingHasComeUpEachKeyCounts()
     {
