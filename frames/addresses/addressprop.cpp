@@ -1,5 +1,6 @@
 #include "frames/addresses/addressprop.h"
 #include "controls/imagelists.h"
+#include "controls/secondclick.h"
 #include "controls/uihelpers.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/address.h"
@@ -302,6 +303,7 @@ AddressID TZVAddressPropFrame::SaveAddressData()
 bool TZVAddressPropFrame::CheckDuplicates()
 {
     const Recordset similar = CallBook(&IAddress::FindSimilarAddresses, address_.name, address_.address1, address_.address2, address_.phoneNumber);
+    const SecondClickGuard::Unasked unasked;
     return similar.IsEmpty() || TZVAddressDuplicate(this, similar).ShowModal() == mrYes;
 }
 

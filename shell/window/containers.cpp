@@ -1,5 +1,6 @@
 #include "shell/window/containers.h"
 #include "controls/popup.h"
+#include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "framework/customsettings.h"
@@ -281,6 +282,7 @@ void MainContainers::CloseActiveCasebook()
             chosen << i;
     if (chosen.size() > 1) {
         TfrmVerifyMultiClose dialog(&main_, containers_, chosen, active_);
+        const SecondClickGuard::Unasked unasked;        // what was typed for the next patient would stand in the casebook that comes to the front
         switch (dialog.ShowModal()) {
         case mrYes: break;
         case mrNo: chosen = dialog.GetSelectedContainers(); break;

@@ -1,5 +1,6 @@
 #include "modules/sickleave/latvian/sickleavelv_edit.h"
 #include "controls/fields/typedfield.h"
+#include "controls/secondclick.h"
 #include "controls/uihelpers.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
@@ -401,6 +402,7 @@ std::optional<QList<int>> TfrmSickLeaveLvEdit::SelectEmployers()
     if (employers.RecordCount() == 1)
         return employers.Bool("MainEmployer") ? QList{employers.Int("EmployerID")} : QList<int>();
     TFormSickLeaveGetEmployer dialog(this, employers);
+    const SecondClickGuard::Unasked unasked;
     return dialog.ShowModal() == mrOk ? dialog.Ticked() : QList<int>();
 }
 

@@ -1,5 +1,6 @@
 #include "modules/sickleave/swedish/sicklist_data.h"
 #include "controls/richtext/richpreview.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/base/text.h"
 #include "core/facade/address.h"
@@ -72,6 +73,7 @@ bool TZVSickListData::ProcessDataRow(DataRowID id)
     if (addresses.RecordCount() > 1) {
         TFormSickListSelectAddress dialog(QApplication::activeWindow());
         dialog.FillAddresses(addresses);
+        const SecondClickGuard::Unasked unasked;        // a word would choose one, and Enter send the certificate there
         if (dialog.ShowModal() != mrOk) {
             MessageDlgDefault(tr("Address not selected. Unable to send."), mtError, mbOK);
             return false;
