@@ -144,9 +144,10 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
         if (event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt)        // the next one tells
             return false;
         const bool isWritingOn = quint32(event.timestamp() - released_.second) < glance, isUnread = isWritingOn || cameUp_.elapsed() < glance;
+        const bool isHarmless = event.key() == Qt::Key_Escape && qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
         if (GoesOn(event, isUnread))
             focus = QApplication::focusWidget();
-        else if (isUnread && (event.key() != Qt::Key_Escape || !qobject_cast<QMessageBox *>(QApplication::activeModalWidget())))       // harmless in a question
+        else if (isUnread && !isHarmless)
             return true;
         isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }
@@ -170,7 +171,7 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 // Esc and Enter are an answer. All else is meant for the window behind as long as nobody can have seen the dialog, and later what no button there takes.
 bool SecondClickGuard::GoesOn(const QKeyEvent &event, bool isUnread)
 {
-    if (!givesWay_ || !givesWay_->isVisible() || QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(event.key()))
+    if (!givesWay_ || givesWay_ != QApplication::activeModalWidget() || QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(event.key()))
         return false;
     const bool isCommand = (event.key() > Qt::Key_F1 && event.key() <= Qt::Key_F35) || event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
     const auto buttons = givesWay_->findChildren<QAbstractButton *>();
