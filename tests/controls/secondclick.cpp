@@ -2,6 +2,7 @@
 #include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/typist.h"
 
 class TestSecondClick : public QObject {
     Q_OBJECT
@@ -316,24 +317,30 @@ private slots:
         note.show();
         note.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&note));
+        Typist typist;
         const auto type = [&](QWidget &window, Qt::Key key, int pause) {
-            QTest::qWait(pause);
+            typist.Pause(pause);
             QTest::keyClick(window.windowHandle(), key);
         };
         type(note, Qt::Key_E, 200);
         QCOMPARE(note.text(), "e");
-        const SecondClickGuard::Unasked unasked;
-        QTest::qSleep(600);                         // while the question is loaded
         QMessageBox question(QMessageBox::Question, {}, "Save?", QMessageBox::Yes | QMessageBox::No);
         question.setWindowModality(Qt::ApplicationModal);
-        question.show();
-        QVERIFY(QTest::qWaitForWindowActive(&question));
-        for (int letter = 0; letter < 5; ++letter)
-            type(question, Qt::Key_N, 200);
-        QTest::qWait(150);
-        QVERIFY(question.isVisible());
-        type(question, Qt::Key_N, 900);        // now he has looked
-        QTRY_VERIFY(!question.isVisible());
+        bool isOpen = false;
+        do {
+            const SecondClickGuard::Unasked unasked;
+            typist.Pause(600);                      // while the question is loaded
+            question.show();
+            QVERIFY(QTest::qWaitForWindowActive(&question));
+            for (int letter = 0; letter < 5; ++letter)
+                type(question, Qt::Key_N, 200);
+            QTest::qWait(150);                      // a button pressed by the keyboard stays down for 100 ms
+            isOpen = question.isVisible();
+            QTest::qWait(750);                      // now he has looked
+            QTest::keyClick(question.windowHandle(), Qt::Key_N);
+            QTRY_VERIFY(!question.isVisible());
+        } while (typist.WasLate());
+        QVERIFY(isOpen);
     }
 
     void escClosesAQuestionAtOnce()
@@ -406,15 +413,23 @@ private slots:
         QDialog reminder(&window);
         QPushButton save("Save", &reminder);
         connect(&save, &QPushButton::clicked, &reminder, &QDialog::accept);
-        QTimer::singleShot(pause, &reminder, [&] {
+        Typist typist;
+        const auto press = [&] {
             QVERIFY(QTest::qWaitForWindowActive(&reminder));
+            typist.Pause(pause);
             QTest::keyClick(reminder.windowHandle(), Qt::Key(key));
             if (reminder.isVisible())
                 reminder.done(0);
-        });
-        const SecondClickGuard::Unasked unasked;
+        };
         SecondClickGuard::GivesWay(reminder);
-        QCOMPARE(reminder.exec(), answer);
+        int answered = 0;
+        do {
+            note.clear();
+            QTimer::singleShot(0, &reminder, press);
+            const SecondClickGuard::Unasked unasked;
+            answered = reminder.exec();
+        } while (typist.WasLate());
+        QCOMPARE(answered, answer);
         QCOMPARE(note.text(), behind);
     }
 

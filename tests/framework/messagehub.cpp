@@ -3,6 +3,7 @@
 #include "core/session/party.h"
 #include "framework/messagehub.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/typist.h"
 
 namespace {
 // Two casebooks of one patient, and one of another.
@@ -92,19 +93,25 @@ private slots:
     {
         const SecondClickGuard guard;
         Listener listener(miWarning, 1), poster(miWarning, 1);
+        Typist typist;
         listener.react = [&] {
             QDialog dialog;
             QLineEdit field(&dialog);
             QTimer::singleShot(0, &dialog, [&] {
                 QVERIFY(QTest::qWaitForWindowActive(&dialog));
+                typist.Pause(0);
                 QTest::keyClick(dialog.windowHandle(), Qt::Key_A);
                 dialog.reject();
             });
             dialog.exec();
             listener.heard << field.text();
         };
-        poster.PostDataRowNew();
-        QCOMPARE(listener.Take(), QStringList({"new 3", ""}));
+        QStringList heard;
+        do {
+            poster.PostDataRowNew();
+            heard = listener.Take();
+        } while (typist.WasLate());
+        QCOMPARE(heard, QStringList({"new 3", ""}));
     }
 
     void aHiddenListenerHearsLaterAndOnce()

@@ -1,6 +1,7 @@
 #include "core/base/msgdialogs.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
+#include "tests/support/run/typist.h"
 
 class TestMsgDialogs : public QObject {
     Q_OBJECT
@@ -69,12 +70,13 @@ private slots:
         QFETCH(Keys, keys);
         QFETCH(bool, isAnswered);
         bool isOpen = true;
-        WhenOpen([&](QMessageBox *box) {
+        Typist typist;
+        const auto answer = [&](QMessageBox *box) {
             const QPointer question(box);
             QVERIFY(QTest::qWaitForWindowActive(box));
             Qt::KeyboardModifiers held;
             for (const auto &[pause, key] : keys) {
-                QTest::qWait(pause);
+                typist.Pause(pause);
                 if (question)
                     QTest::keyClick(box->windowHandle(), key, held);
                 held = key == Qt::Key_Alt ? Qt::AltModifier : Qt::NoModifier;
@@ -83,8 +85,11 @@ private slots:
             isOpen = question && question->isVisible();
             if (isOpen)
                 question->reject();
-        });
-        MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbYes);
+        };
+        do {
+            WhenOpen(answer);
+            MessageDlgHelp("Close without saving?", mtConfirmation, mbYes | mbNo, HelpContext(), mbYes);
+        } while (typist.WasLate());
         QCOMPARE(!isOpen, isAnswered);
     }
 
