@@ -37,7 +37,8 @@ public:
         }
         setLayout(ui::column(lvRelative, ButtonRow({.helpName = nullptr})));
         resize(580, 280);
-        lvRelative->SetSelectedRow(0);
+        if (lvRelative->GetRowCount() == 1)         // of several Enter pressed twice would name the first as the child
+            lvRelative->SetSelectedRow(0);
         on(lvRelative->SubTreeList, &TZVCustomcxTreeList::RowDblClick, OKButton(), &QPushButton::click);
     }
 

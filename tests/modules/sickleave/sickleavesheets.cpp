@@ -71,6 +71,20 @@ private slots:
         QCOMPARE(FormatLatvianDate(DateTime(QDate(2010, 5, 23)), LatvianCase::Until), "2010 g. divdesmit trešajam maijam");
     }
 
+    void ofSeveralRelativesNoneIsTheChildUnread()
+    {
+        CaseBooks desk;
+        desk.Show(512);
+        auto *const edit = desk.Open<Editor>(newSheet);
+        QVERIFY(Trigger(*edit, "RadioLapaB"));
+        AnswerDialog([](QWidget &dialog) {
+            QVERIFY(dialog.findChild<TZVTreeList *>("lvRelative")->GetRowCount() > 1);
+            QTest::keyClick(&dialog, Qt::Key_Return);
+        });
+        QVERIFY(Trigger(*edit, "ButtonGetChild"));
+        QCOMPARE(TextOf(*edit, "cxTextChildName"), "");
+    }
+
     void oneSheetForEachEmployerOrNone()
     {
         CaseBooks desk;
