@@ -83,15 +83,20 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
 {
-    return Last([&, after = records_.value(id).after](const Message &each) {
-        return !each.isCanceled && (each.isRefused || each.HasCome()) && (each.record == id || (each.id >= after && DrugOf(each.record.value) == DrugOf(id.value)));
-    });
+    return Last([&](const Message &each) { return !each.isCanceled && (each.isRefused || each.HasCome()) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
 bool Ledger::IsLastThere(DataRowID entry) const
 {
     const Message *const last = Last([&](const Message &each) { return each.HasCome() && TellsDrug(each, DrugOf(entry.value)); });
     return last && last->record == entry && last->version == records_.value(entry).version;
+}
+
+bool Ledger::IsReplaced(const Message &message) const
+{
+    return !message.isRefused && Last([&](const Message &next) {
+        return next.record == message.record && next.id > message.id && next.HasCome() && next.receiver == message.receiver;
+    });
 }
 
 bool Ledger::Replaces(const Message &next, const Message &former) const
@@ -113,30 +118,23 @@ bool Ledger::IsCorrected(const Message &message) const
 Ledger::Ledger(Store &store, int message)
     : Ledger(store, QList{DataRowID(store.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt())}) {}
 
-Ledger::Ledger(Store &store, const QList<DataRowID> &records, const QString &condition, const SqlValues &values)
+Ledger::Ledger(Store &store, const QList<DataRowID> &records)
 {
     if (records.isEmpty())
         return;
     const SqlValue these = SqlValue::List(records);
     QSet<int> classes;
-    bool wasSent = false;
-    for (Recordset rows = store.Read("SELECT r.DataRowID, r.OwnerID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID, "
-                                     "(SELECT MAX(s.MsgOutID) FROM SentVersion s WHERE s.DataRowID = r.DataRowID) AS Sent:int FROM DataRow r "
-                                     "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID IN ? AND " + condition, SqlValues{these} + values);
-         !rows.Eof(); rows.Next()) {
-        records_[rows.Get<DataRowID>(0)] = {rows.Get<UserID>(1), rows.Int(2), rows.Int(3) == rcPresc, rows.Bool(4), !rows.IsNull(5),
-                                            rows.IsNull(6) ? INT_MAX : rows.Int(6)};
-        classes << rows.Int(3);
-        wasSent |= !rows.IsNull(7);
+    for (Recordset rows = store.Read("SELECT r.DataRowID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID FROM DataRow r "
+                                     "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID IN ?", {these}); !rows.Eof(); rows.Next()) {
+        records_[rows.Get<DataRowID>(0)] = {rows.Int(1), rows.Int(2) == rcPresc, rows.Bool(3), !rows.IsNull(4), rows.IsNull(5) ? INT_MAX : rows.Int(5)};
+        classes << rows.Int(2);
     }
     for (const MedicationList &list : medicationLists)
         if (classes.contains(list.sent))
-            wasSent |= ReadDrugs(store, list, these);
+            ReadDrugs(store, list, these);
     for (auto [id, record] : records_.asKeyValueRange())
         if (record.lines.isEmpty())
             record.lines = {{id, id.value, id.value, {}, {id.value}}};
-    if (!wasSent)
-        return;
     for (Recordset rows = store.Read("SELECT m.MsgOutID, s.DataRowID, s.Version, m.CreatedBy, m.ToAddressID, m.AddressName, s.MsgCreated, m.AckRecv, "
                                      "m.AppAckError, m.Canceled, m.FileID, t.ToldID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
                                      "LEFT JOIN Tells t ON t.MsgOutID = m.MsgOutID WHERE s.DataRowID IN (SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? "
@@ -150,8 +148,8 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records, const QString &con
     }
 }
 
-// The lines of these records, and all entries of each drug that has ever stood there. True: a message has told one.
-bool Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue &records)
+// The lines of these records, and all entries of each drug that has ever stood there.
+void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue &records)
 {
     struct Entry : TakenDrug {
         int id;
@@ -159,15 +157,13 @@ bool Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
     std::vector<Entry> taken;
     QSet<int> changed;
-    bool wasSent = false;
-    Recordset rows = store.Read(QString("SELECT e.*, r.Deleted, r.CancelDataRowID, (SELECT MAX(t.MsgOutID) FROM Tells t WHERE t.ToldID = e.DataRowID) AS Sent:int "
-                                        "FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID AND r.LastVersion = e.Version WHERE e.OriginDataRowID IN "
+    Recordset rows = store.Read(QString("SELECT e.*, r.Deleted, r.CancelDataRowID FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID AND r.LastVersion = e.Version "
+                                        "WHERE e.OriginDataRowID IN "
                                         "(SELECT o.OriginDataRowID FROM %2 l JOIN %1 o ON o.DataRowID = l.%3 WHERE l.DataRowID IN ?)")
                                     .arg(list.entries, lines, entryID), {records});
     for (auto drugs = KnownOfRows<TakenDrug>(rows); !rows.Eof(); rows.Next()) {
         const int id = rows.Int("DataRowID");
         drugs_[id] = rows.Int("OriginDataRowID");
-        wasSent |= !rows.IsNull("Sent");
         rows.Bool("Deleted") ? deleted_ << id : changed << rows.Int("ChangesDataRowID");
         if (!rows.Bool("Deleted") && rows.IsNull("CancelDataRowID"))
             taken.push_back({drugs[rows.RecNo() - 1], id});
@@ -189,5 +185,4 @@ bool Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         records_[id].lines << line;
         rows.Next();
     }
-    return wasSent;
 }

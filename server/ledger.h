@@ -24,9 +24,10 @@ public:
         bool HasCome() const { return !left.IsEmpty() && !isRefused; }
         bool Counts() const { return !isCanceled && !isRefused; }       // it has come, or will
         bool MayStillLeave() const { return isCanceled && hasFile && !isRefused; }
+        bool IsCalledBack() const { return isCanceled && !hasFile && !isRefused; }
     };
 
-    Ledger(Store &store, const QList<DataRowID> &records, const QString &condition = "1 = 1", const SqlValues &values = {});
+    Ledger(Store &store, const QList<DataRowID> &records);
     Ledger(Store &store, int message);                  // of its record
 
     // Of these records, and of all others that have ever told one of their drugs; in the order sent
@@ -34,7 +35,6 @@ public:
     const Message *Last(const std::function<bool(const Message &)> &that) const;
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
 
-    UserID Owner(DataRowID record) const { return records_.value(record).owner; }
     bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
@@ -47,6 +47,7 @@ public:
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
+    bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
     bool IsCorrected(const Message &message) const;     // what it has told is otherwise now, and no message has told that
 
@@ -59,14 +60,13 @@ private:
         bool isFormer = false;          // they say something else
     };
     struct Record {
-        UserID owner;
         int version = 0;
         bool isAlone = false, isDeleted = false, isAsked = false;
         int after = 0;                  // the last message when somebody asked for it
         QList<Line> lines = {};
     };
 
-    bool ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
+    void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool TellsDrug(const Message &message, int drug) const;
     bool Has(DataRowID record, int until, AddressID receiver = {}) const;

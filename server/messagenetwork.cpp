@@ -107,7 +107,8 @@ void HoldWhatIsNewer(Store &store, int message)
     for (const Ledger::Message &next : ledger.messages)
         if (next.id > message && next.Waits() && ledger.Replaces(next, *sent) && Cancel(store, next.id))
             WaitToBeSent(store, next.id, {}, next.record == sent->record ? Texts::tr("To %1") : byAnother);
-    if (ledger.IsCorrected(*sent))      // last: the record stands with who has sent the correction
+    // Last: the record stands with who has sent the correction. What was canceled here still counts in this ledger, for it stands there by itself.
+    if (ledger.IsCorrected(*sent))
         WaitToBeSent(store, message);
 }
 

@@ -163,12 +163,12 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo FROM SentVersion s JOIN MessageOut m ON 1 = 1");
-    SqlValues values;
+    SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
-    const Ledger ledger(store, {row}, visible, values);
-    const UserID owner = ledger.Owner(row);
+    const UserID owner(store.Value("SELECT r.OwnerID FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).toInt());
     if (!owner)
         return sent;
+    const Ledger ledger(store, {row});
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row)};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
@@ -177,7 +177,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     for (const Ledger::Message &each : ledger.messages)
         if (each.record == row && !each.isRefused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
-                                     each.isCanceled, each.isCanceled && !each.hasFile, mayBeHeld(each), false} + record);
+                                     each.isCanceled, each.IsCalledBack(), mayBeHeld(each), false} + record);
     if (sent.IsEmpty() && record != QVariantList{0, QString()})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
@@ -239,8 +239,8 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.Description, t.AfterMsgOutID, (SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int "
-                                        "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
+    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, (SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int FROM DataRow r WHERE r.DataRowID = ?",
+                                        {row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
@@ -258,8 +258,6 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
     const Ledger ledger(store, {row});
     const bool isAnew = ledger.IsAlone(row) || ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
     const int after = isAnew ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
-    if (record.Text("Description") == description && record.Int("AfterMsgOutID") == after)
-        return;             // nothing has been sent since, and the user tries once more
     store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
     FollowAnswer(store, row);
 }

@@ -143,11 +143,14 @@ const char *MarkOf(const Recordset &answer)
 const QString newestDocument = "FROM Document c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version ";
 
 // In a message that says the same of the question, or on paper. What stands on "To send", or was canceled in the outbox, is with nobody.
-const QString hasLeft = "(EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 0 AND m.AppAckError = 0 "
-                        "JOIN Document o ON o.DataRowID = s.DataRowID AND o.Version = s.Version WHERE s.DataRowID = c.DataRowID AND o.Type = c.Type) "
-                        "OR NOT EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = c.DataRowID) "
-                        "AND NOT EXISTS (SELECT 1 FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.Canceled = 1 "
-                        "WHERE s.DataRowID = c.DataRowID AND s.Version = c.Version))";
+bool HasLeft(Store &store, DataRowID id)
+{
+    const Ledger ledger(store, {id});
+    const Recordset now = store.Read("SELECT c.Version, c.Type " + newestDocument + "WHERE c.DataRowID = ?", {id});
+    return ledger.Last([&](const Ledger::Message &sent) {
+        return sent.Counts() && store.Value("SELECT Type FROM Document WHERE DataRowID = ? AND Version = ?", {id, sent.version}).toString() == now.Text("Type");
+    }) || (!ledger.IsToSend(id) && !ledger.Last([&](const Ledger::Message &sent) { return sent.isCanceled && sent.version == now.Int("Version"); }));
+}
 
 // Where the receiver takes no messages. Then nothing is to be sent any more, also when a former one refuses what he got. A draft may still get another one.
 bool GoesOnPaper(Store &store, DataRowID id)
@@ -162,8 +165,8 @@ bool GoesOnPaper(Store &store, DataRowID id)
 // It was sent, and all of that was refused or called back.
 bool IsWithNobody(Store &store, DataRowID id)
 {
-    return store.Value("SELECT MIN(CASE WHEN m.Canceled = 1 OR m.AppAckError = 1 THEN 1 ELSE 0 END) FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                       "WHERE s.DataRowID = ?", {id}).toBool();
+    const Ledger ledger(store, {id});
+    return !ledger.messages.empty() && !ledger.Last(&Ledger::Message::Counts);
 }
 
 // Of several questions below one document, an answer belongs to the one whose reference it has. Questions on paper have none: it can be any of them.
@@ -191,10 +194,13 @@ void AwaitAgain(Store &store, const Recordset &answer)
     for (Recordset questions = QuestionsOf(store, answer); !questions.Eof(); questions.Next()) {
         const auto question = questions.Get<DataRowID>("DataRowID");
         const QString own = questions.Text("MsgOurRef");
-        if (!store.Value("SELECT 1 " + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
-                         "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 "
-                         "AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?, ?)) AND " + hasLeft,
-                         {first, answer.Text("Type"), direction, questions.Text("Direction"), reference, own, question == first ? QString() : own}).isValid())
+        Recordset others = store.Read("SELECT c.DataRowID " + newestDocument + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
+                                      "WHERE c.ParentDataRowID = ? AND c.Type = ? AND r.Deleted = 0 AND v.Draft = 0 AND (COALESCE(c.Direction, '') = ? OR c.Direction <> ?) "
+                                      "AND (c.Direction <> 'O' OR COALESCE(c.MsgOurRef, '') IN (?, ?, ?))",
+                                      {first, answer.Text("Type"), direction, questions.Text("Direction"), reference, own, question == first ? QString() : own});
+        while (!others.Eof() && !HasLeft(store, others.Get<DataRowID>(0)))
+            others.Next();
+        if (others.Eof())
             SetInPlace(store, question, mark, false);
     }
 }
@@ -434,8 +440,7 @@ public:
         if (const char *const mark = MarkOf(written); mark && IsSeen(call, question)) {
             const Recordset asked = DataRows(call).Get(documentClass, question);
             if (asked.Get<PatientID>("PatientID") == written.Get<PatientID>("PatientID")
-                && (isChosen || direction == "N" || direction != asked.Text("Direction"))
-                && store.Value("SELECT 1 " + newestDocument + "WHERE c.DataRowID = ? AND " + hasLeft, {answer}).isValid())
+                && (isChosen || direction == "N" || direction != asked.Text("Direction")) && HasLeft(store, answer))
                 SetInPlace(store, question, mark, true);
         }
         call.Commit();
@@ -594,14 +599,13 @@ private:
 
 void FollowAnswer(Store &store, DataRowID row)
 {
-    const Recordset answer = store.Read("SELECT c.ParentDataRowID, c.Direction, c.Type, c.MsgOurRef, v.Draft, "
-                                        "CASE WHEN " + hasLeft + " THEN 1 ELSE 0 END AS HasLeft:bool " + newestDocument
+    const Recordset answer = store.Read("SELECT c.ParentDataRowID, c.Direction, c.Type, c.MsgOurRef, v.Draft " + newestDocument
                                         + "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version "
                                         "WHERE c.DataRowID = ? AND c.ParentDataRowID IS NOT NULL AND r.Deleted = 0", {row});
     const char *const mark = answer.IsEmpty() ? nullptr : MarkOf(answer);
     if (!mark)
         return;
-    if (!answer.Bool("HasLeft"))
+    if (!HasLeft(store, row))
         return AwaitAgain(store, answer);
     for (Recordset asked = QuestionsOf(store, answer); !asked.Eof(); asked.Next())      // none that may still wait
         if ((asked.RecordCount() == 1 || !answer.Text("MsgOurRef").isEmpty()) && asked.Text("Direction") != answer.Text("Direction"))

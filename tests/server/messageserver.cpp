@@ -58,30 +58,32 @@ struct Office : SampleClinic {
             rows.Save(type, row);
         });
     }
+    DataRowID WriteForm(int forms, DataRowID entry, DataRowID beside = {})
+    {
+        const RecordClass &type = server.Class(forms);
+        Call call(store, anna, type.Module(), Call::Write);
+        DataRows rows(call);
+        Recordset form = rows.New(type, PatientID(515), CaseBookID(7), north);
+        form.Set("DeliveryType", "E");
+        QList<Recordset> lines = rows.Children(type, form);
+        for (const DataRowID drug : {entry, beside})
+            if (drug) {
+                lines[0].Append();
+                lines[0].Set("SortOrder", lines[0].RecordCount());
+                lines[0].Set("PrescDataRowID", drug.value);
+                CopyFieldValues(lines[0], rows.Get(server.Class(forms == rcPrescSVForm ? rcPrescSV : rcPrescDk), drug), {"Name", "Dosage"});
+                lines[0].Post();
+            }
+        const DataRowID written = rows.Save(type, form, lines);
+        call.Commit();
+        return written;
+    }
     // Sends a drug of the medication list, or a new form with it.
     int Prescribe(int forms, DataRowID entry, DataRowID beside = {})
     {
-        DataRowID told = entry;
-        if (forms) {
-            const RecordClass &type = server.Class(forms);
-            Call call(store, anna, type.Module(), Call::Write);
-            DataRows rows(call);
-            Recordset form = rows.New(type, PatientID(515), CaseBookID(7), north);
-            form.Set("DeliveryType", "E");
-            QList<Recordset> lines = rows.Children(type, form);
-            for (const DataRowID drug : {entry, beside})
-                if (drug) {
-                    lines[0].Append();
-                    lines[0].Set("SortOrder", lines[0].RecordCount());
-                    lines[0].Set("PrescDataRowID", drug.value);
-                    CopyFieldValues(lines[0], rows.Get(server.Class(forms == rcPrescSVForm ? rcPrescSV : rcPrescDk), drug), {"Name", "Dosage"});
-                    lines[0].Post();
-                }
-            told = rows.Save(type, form, lines);
-            call.Commit();
-        }
-        return SendRecord(told, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt");
+        return SendRecord(forms ? WriteForm(forms, entry, beside) : entry, MessageType(forms));
     }
+    static const char *MessageType(int forms) { return forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt"; }
     QString File(int id) { return Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {id}).toString() + ".xml"; }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
     Recordset Today() { return messages->GetInbox(anna, Now(), Now(), "UPR"); }
@@ -523,7 +525,7 @@ private slots:
                 continue;
             const auto send = [&] {
                 return office.sender->SendVersion(office.anna, waits.Get<DataRowID>("DataRowID"), waits.Int("Version"),
-                                                  Office::Text(forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk"), AddressID(7), north, PatientID(515),
+                                                  Office::Text(Office::MessageType(forms)), AddressID(7), north, PatientID(515),
                                                   UserID(12), 0, 0);
             };
             QVERIFY_THROWS_EXCEPTION(Error, send());            // with the drug that has been sent in the second one
@@ -536,6 +538,12 @@ private slots:
             SetNow(Now().AddMinutes(-5));
             office.Prescribe(forms, drug);
             QVERIFY_THROWS_EXCEPTION(Error, send());
+
+            // A colleague sends an older form while the new one is still to leave.
+            const DataRowID older = office.WriteForm(forms, other), newer = office.WriteForm(forms, other);
+            office.sender->SetToSend(office.anna, newer, "Not sent yet");
+            QVERIFY(office.SendRecord(older, Office::MessageType(forms)));
+            QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(newer, Office::MessageType(forms)));
         }
     }
 
@@ -552,7 +560,7 @@ private slots:
             };
             const auto record = [&](int message) { return DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()); };
             const auto send = [&](int former, AddressID pharmacy = AddressID(7)) {
-                return office.SendRecord(record(former), forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, -1, pharmacy);
+                return office.SendRecord(record(former), Office::MessageType(forms), north, -1, pharmacy);
             };
             const int first = office.Prescribe(forms, drug);
             QVERIFY(take(first));
@@ -592,10 +600,12 @@ private slots:
     // Who stops a drug or changes its dosage telephones the pharmacy, or does not.
     void whatThePharmacyHasOfADrug()
     {
-        // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent; a new Dosage; Stop: 'T'.
+        // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent, or answers; a new Dosage;
+        // Stop: 'T'.
         // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: it has left, may still leave,
         // is called back, is on Paper; and the dosage that was given out.
-        // 'E' deletes the entry in its present dosage, "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then: what stands there.
+        // 'E' deletes the entry in its present dosage, and "K" corrects it; "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then:
+        // what stands there, of forms with "|" between; a drug that is sent by itself stands there once.
         constexpr struct {
             const char *steps, *answer, *listed = nullptr;
         } stories[] = {{"", "|-"}, {"P", "|-"}, {"PT", "C|-"}, {"PST", "M|1x1"}, {"PFT", "L|1x1"}, {"PFR", "|-"}, {"PFP", "L|-"}, {"PFPC", "LC|1x1"},
@@ -603,7 +613,10 @@ private slots:
                        {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"},
                        {"PFRPFR", "|-", "Refused by Apoteket Norr"}, {"PFRPF", "L|1x1", ""}, {"PD", "C|-", "To Apoteket Norr"}, {"PDE", "C|-", "To Apoteket Norr"},
                        {"PDPE", "C|-", "To Apoteket Norr"}, {"PFRDUE", "|-", ""}, {"PFRDPFRE", "|-", "Refused by Apoteket Norr"},
-                       {"PFQD", "L|-", "Previous version has been sent"}, {"PPFRT", "|-", ""}, {"PDPFRT", "|-"}, {"PDPFRE", "|-"}};
+                       {"PFQD", "L|-", "Previous version has been sent"}, {"PPFRT", "|-", ""}, {"PDPFRT", "|-"}, {"PDPFRE", "|-"},
+                       {"PFQDPFE", nullptr, "This version has been sent|Previous version has been sent"},
+                       {"PFKDPE", nullptr, "Previous version has been sent|To Apoteket Norr"}, {"PDPFEUQ", nullptr, "Previous version has been sent"},
+                       {"WPSDPFS", nullptr, "A drug of it has been sent in another prescription"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected] : stories) {
@@ -636,8 +649,7 @@ private slots:
                         break;
                     case 'A':
                     case 'B':
-                        last = office.SendRecord(form, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, last,
-                                                 AddressID(step == 'A' ? 7 : 8));
+                        last = office.SendRecord(form, Office::MessageType(forms), north, last, AddressID(step == 'A' ? 7 : 8));
                         break;
                     case 'W':
                         office.Run(QString("INSERT INTO %1 (DataRowID, Version, SortOrder, Dosage, PrescDataRowID) VALUES (?, 1, 1, '1x1', ?)")
@@ -655,11 +667,17 @@ private slots:
                     }
                     case 'Q':
                         office.Today();
-                        form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
+                        form = forms ? DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt()) : drug;
                         office.sender->SetToSend(office.anna, form, "Not sent yet");
                         break;
                     case 'U': office.sender->SetToSend(office.anna, office.messages->GetOwnRowsToSend(office.anna).Get<DataRowID>("DataRowID"), {}); break;
-                    case 'S': QVERIFY(office.network.SetSilent(true)); break;
+                    case 'S': QVERIFY(office.network.SetSilent(!office.network.IsSilent())); break;
+                    case 'K':
+                        office.Change(entries, drug, [](DataRows &rows, const RecordClass &list, Recordset &row) {
+                            row.Set("Dosage", "1x3");
+                            rows.Save(list, row);
+                        });
+                        break;
                     case 'D':
                         office.Today();         // he knows what has left
                         drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
@@ -674,12 +692,13 @@ private slots:
                            + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + '|'
                            + (sent.IsNull("Dosage") ? "-" : sent.Text("Dosage"));
                 };
-                QVERIFY2(ask(office.anna) == answer, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), answer)));
+                QVERIFY2(!answer || ask(office.anna) == answer, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), answer)));
                 QStringList listed;
                 for (Recordset each = office.messages->GetOwnRowsToSend(office.anna); !each.Eof(); each.Next())
                     listed << each.Text("Description");
                 listed.removeDuplicates();
-                QVERIFY2(!expected || listed.join('|') == expected, qPrintable(QString("%1 %2: %3").arg(entries).arg(steps, listed.join('|'))));
+                QVERIFY2(!expected || (forms ? listed.join('|') == expected : listed.size() < 2 && QString(expected).split('|').contains(listed.value(0))),
+                         qPrintable(QString("%1 %2: %3").arg(entries).arg(steps, listed.join('|'))));
                 office.Run("UPDATE DataRow SET Private = 1 WHERE PatientID = 515");
                 QCOMPARE(ask(office.Open(13, 4)), "|-");        // another unit may not read it
                 QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));
@@ -704,7 +723,7 @@ private slots:
                     if (isRenewed && !forms)            // in a form of its own, or as the next version of the same record
                         continue;
                     const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
-                    const char *const type = !forms ? "ZRKPrescriptionInt" : forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk";
+                    const char *const type = Office::MessageType(forms);
                     const int first = office.Prescribe(forms, drug);
                     const auto record = [&](int message) { return DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt()); };
                     const auto sent = GetZRKMessage(LoadXMLBytes(office.network.Fetch())).Envelope();
@@ -780,7 +799,7 @@ private slots:
                     });
                 };
                 write(other, {});
-                const char *const type = forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk";
+                const char *const type = Office::MessageType(forms);
                 const int second = office.SendRecord(form, type);
                 const auto sent = fetch(second);
                 const bool isReplaced = *step == 'R';
@@ -816,7 +835,7 @@ private slots:
                 QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
                 if (forms)
                     try {       // the pharmacy would have the drug twice
-                        office.SendRecord(asked, forms == rcPrescSVForm ? "ZRKPrescriptionSv" : "ZRKPrescriptionDk", north, 0);
+                        office.SendRecord(asked, Office::MessageType(forms), north, 0);
                         QFAIL("It was sent.");
                     } catch (const Error &error) {
                         QVERIFY2(error.Text().contains("has been sent in another prescription since"), qPrintable(error.Text()));

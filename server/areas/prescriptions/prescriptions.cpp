@@ -190,52 +190,54 @@ QString ChildFields(const ChildTable &table)
 
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
 {
-    const QString dosage = call.store.Tables().Get(type.table).Find("ShortDosage") ? "COALESCE(NULLIF(l.Dosage, ''), l.ShortDosage) AS Dosage:memo" : "l.Dosage";
-    const QString tables = forms ? QString("%1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version").arg(forms->table, forms->children[0].name)
-                                 : QString("%1 l").arg(type.table);
+    const QString lines = forms ? QString("f.DeliveryType FROM %1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version").arg(forms->table, forms->children[0].name)
+                                : QString("'' AS DeliveryType:text FROM %1 l").arg(type.table);
     SqlValues values{drug, beside};
-    // All its dosages are one drug, also one that was deleted since. Of a record each receiver has the last version that has reached him, which may leave the
-    // drug out, and keeps it when the record is deleted.
-    Recordset given = call.store.Read(
-        "SELECT 0 AS HasLeft:bool, 0 AS MayStillLeave:bool, 0 AS MayBeOnPaper:bool, 0 AS CalledBack:bool, 0 AS WaitsFor:int, " + dosage
-        + ", l.Name, l.Strength, l.Form" + (forms ? ", l.StrengthNum, l.StrengthUnit, f.DeliveryType" : ", 0.0 AS StrengthNum:real, '' AS StrengthUnit:text, '' AS DeliveryType:text")
-        + ", r.DataRowID, r.OwnerID, r.Deleted, t.DataRowID AS Asked, s.MsgOutID, m.AckRecv, m.AppAckError, m.Canceled, m.FileID FROM " + tables
-        + " JOIN DataRow r ON r.DataRowID = l.DataRowID LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
-        "LEFT JOIN MessageOut m ON m.MsgOutID = s.MsgOutID WHERE l.Version = COALESCE(s.Version, r.LastVersion) AND " + (forms ? "l.PrescDataRowID" : "l.DataRowID")
-        + QString(" IN (SELECT e.DataRowID FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND r.DataRowID <> ? ").arg(type.table)
-        + "AND (m.AppAckError = 1 OR NOT EXISTS (SELECT 1 FROM SentVersion n JOIN MessageOut x ON x.MsgOutID = n.MsgOutID AND x.AckRecv IS NOT NULL AND x.AppAckError = 0 "
-        "AND x.ToAddressID = m.ToAddressID WHERE n.DataRowID = s.DataRowID AND n.MsgOutID > s.MsgOutID)) AND " + DataRows(call).Visible({}, values)
-        + " ORDER BY r.DataRowID DESC, s.MsgOutID DESC", values);
-    QList<DataRowID> asked;
-    for (; !given.Eof(); given.Next())
-        if (!given.IsNull("Asked"))
-            asked << given.Get<DataRowID>("DataRowID");
-    const Ledger ledger(call.store, asked);
+    const QString visible = DataRows(call).Visible({}, values);
+    // All its dosages are one drug, also one that was deleted since. It counts as each message has told it; where none has, as it stands there now.
+    Recordset line = call.store.Read(
+        "SELECT l.*, r.OwnerID, r.Deleted, s.MsgOutID, " + lines + " JOIN DataRow r ON r.DataRowID = l.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
+        "WHERE l.Version = COALESCE(s.Version, r.LastVersion) AND l." + (forms ? "PrescDataRowID" : "DataRowID")
+        + QString(" IN (SELECT e.DataRowID FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND r.DataRowID <> ? AND ").arg(type.table)
+        + visible + " ORDER BY r.DataRowID DESC, s.MsgOutID DESC", values);
+    QList<DataRowID> records;
+    for (; !line.Eof(); line.Next())
+        records << line.Get<DataRowID>("DataRowID");
+    const Ledger ledger(call.store, records);
 
-    bool hasLeft = false, mayStillLeave = false, mayBeOnPaper = false, isCalledBack = false, isLastOver = true;
-    int waitsFor = 0, message = -1, last = 0;           // the last one that the patient has or may get; where it was called back or refused, he has the former one
-    QVariant lastDosage;
-    for (given.First(); !given.Eof(); given.Next()) {
-        const bool isToSend = ledger.IsToSend(given.Get<DataRowID>("DataRowID")), isInFolder = !given.IsNull("FileID"), isRefused = given.Bool("AppAckError");
-        const bool isCanceled = !isRefused && given.Bool("Canceled"), hasCome = !isRefused && !given.IsNull("AckRecv"), wasSent = !given.IsNull("MsgOutID");
-        const QString delivery = given.Text("DeliveryType");
-        if ((given.Bool("Deleted") && !isInFolder && !isRefused) || !(wasSent || isToSend || QStringList{"P", "T", "E"}.contains(delivery)))
-            continue;
-        const bool isOver = isRefused || (isCanceled && !isInFolder);
-        hasLeft |= hasCome;
-        mayStillLeave |= isCanceled && isInFolder;
-        mayBeOnPaper |= delivery.isEmpty() || delivery == "P";
-        waitsFor = isToSend ? std::max(waitsFor, given.Int("OwnerID")) : waitsFor;
-        if (given.Int("MsgOutID") > message)
-            std::tie(message, isCalledBack) = std::tuple(given.Int("MsgOutID"), isOver && !isRefused);
-        if (!last || (isLastOver && (!isOver || isToSend))) {
-            std::tie(last, isLastOver) = std::tuple(given.RecNo(), isOver && !isToSend);
-            lastDosage = isOver || isToSend || (wasSent && !hasCome && !isCanceled) ? QVariant() : given.Text("Dosage");
-        }
+    // How the patient gets it, the newest first: by a message or, without one, on paper.
+    struct Way {
+        const Ledger::Message *sent;
+        TakenDrug drug;
+        UserID waitsFor;
+        bool mayBeOnPaper;
+
+        bool IsOver() const { return !waitsFor && sent && (sent->isRefused || sent->IsCalledBack()); }
+    };
+    std::vector<Way> ways;
+    line.First();
+    for (const TakenDrug &told : KnownOfRows<TakenDrug>(line)) {
+        const Ledger::Message *const sent = ledger.Find(line.Int("MsgOutID"));
+        const bool isToSend = ledger.IsToSend(line.Get<DataRowID>("DataRowID")), isDeleted = line.Bool("Deleted");
+        const QString delivery = line.Text("DeliveryType");
+        if (sent ? !ledger.IsReplaced(*sent) && !(isDeleted && sent->IsCalledBack()) : !isDeleted && (isToSend || QStringList{"P", "T", "E"}.contains(delivery)))
+            ways.push_back({sent, told, isToSend ? line.Get<UserID>("OwnerID") : UserID(), delivery.isEmpty() || delivery == "P"});
+        line.Next();
     }
-    Recordset answer(given.Fields());
-    if (last)
-        answer.AddRow(QVariantList{hasLeft, mayStillLeave, mayBeOnPaper, isCalledBack, waitsFor, lastDosage} + ValuesOfRow(given, last - 1).mid(6));
+    using enum FieldType;
+    Recordset answer({{"HasLeft", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"WaitsFor", Integer}, {"Name"}, {"Strength"},
+                      {"StrengthNum", Double}, {"StrengthUnit"}, {"Form"}, {"Dosage", Memo}});
+    if (ways.empty())
+        return answer;
+    const auto any = [&](const auto &is) { return std::ranges::any_of(ways, is); };
+    const Way &last = std::ranges::max(ways, {}, [](const Way &way) { return way.sent ? way.sent->id : 0; });
+    // The last one that he has or may get: where that was called back or refused, he has the former one.
+    const auto valid = std::ranges::find_if_not(ways, &Way::IsOver);
+    const Way &given = valid == ways.end() ? ways.front() : *valid;
+    const bool isGivenOut = !given.IsOver() && !given.waitsFor && !(given.sent && given.sent->Waits());
+    answer.AddRow({any([](const Way &way) { return way.sent && way.sent->HasCome(); }), any([](const Way &way) { return way.sent && way.sent->MayStillLeave(); }),
+                   last.sent && last.sent->IsCalledBack(), any(&Way::mayBeOnPaper), std::ranges::max(ways, {}, &Way::waitsFor).waitsFor.value, given.drug.name,
+                   given.drug.strength, given.drug.strengthNum, given.drug.strengthUnit, given.drug.form, isGivenOut ? given.drug.dosage : QVariant()});
     answer.First();
     return answer;
 }
