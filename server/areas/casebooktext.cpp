@@ -2,6 +2,7 @@
 #include "core/base/dates.h"
 #include "core/base/moduleid.h"
 #include "formats/xml/xmlnode.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/likeness.h"
 
 namespace {
@@ -307,6 +308,10 @@ public:
             records.push_back({node, server_.Class(number)});
             records_[node.Attribute("ID").toInt()] = &records.back();
         }
+        // A prescription that is sent at this moment would not be called back, though its drug is taken in another dosage then.
+        for (const MedicationList &list : medicationLists)
+            if (std::ranges::any_of(records, [&](const Record &record) { return !qstrcmp(record.type.table, list.entries); }))
+                call_.Alone(list.entries);
         for (Record &record : records)
             File(record, 0);
         // A record can name itself, or one that comes later in the text.
