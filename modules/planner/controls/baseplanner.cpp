@@ -102,20 +102,15 @@ void TSPBasePlanner::RequestAndShow(const std::function<void(const TSPPlannerRes
         return;
     const QScopedValueRollback requesting(requesting_, true);
     const TSPCustomSource::Update update(source_);
-    isUnread_ = true;
-    const auto again = qScopeGuard([this] {
-        if (isUnread_)
-            QTimer::singleShot(10'000, this, [this] {
-                try {
-                    if (isUnread_)
-                        RequestData();
-                } catch (const std::exception &) {      // the user has been told
-                }
-            });
-    });
     for (const TSPPlannerResource &resource : QList(resources_))
         request(resource);
-    isUnread_ = false;
+}
+
+bool TSPBasePlanner::IsRead() const
+{
+    const auto [first, last] = ShownDays();
+    return !source_ || !ShowsAppointments()
+        || std::ranges::all_of(resources_, [&](const TSPPlannerResource &resource) { return source_->HasLoaded(resource.resourceID, first, last); });
 }
 
 bool TSPBasePlanner::IsItemVisible(const TSPPlanItem *item) const
@@ -391,6 +386,8 @@ bool TSPBasePlanner::viewportEvent(QEvent *event)
         hot_ = nullptr;
         InvalidateItems();
     }
+    if ((dynamic_cast<QMouseEvent *>(event) || dynamic_cast<QDropEvent *>(event)) && !IsRead())         // nobody books or moves what he does not see
+        return true;
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
     const auto *help = static_cast<QHelpEvent *>(event);
@@ -426,8 +423,12 @@ void TSPBasePlanner::paintEvent(QPaintEvent *)
     painter.fillRect(viewport()->rect(), Look().window);
     painter.setFont(font());
     painter.setPen(active_ && !resources_.isEmpty() ? Look().text : Look().quiet);
-    if (isUnread_ && !requesting_)          // time that is taken must not look free
-        painter.drawText(viewport()->rect(), Qt::AlignCenter, tr("This could not be read."));
-    else if (source_)
+    if (source_)
         Paint(painter);
+    if (IsRead() || requesting_)
+        return;
+    const QRect times = grid_ | subHeader_;             // what is taken must not look free
+    painter.fillRect(times, Look().window);
+    painter.setPen(Look().text);
+    painter.drawText(times, Qt::AlignCenter, tr("This could not be read."));
 }

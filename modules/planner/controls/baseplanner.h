@@ -51,6 +51,7 @@ public:
     bool CanEdit() const { return source_ && source_->CanEdit() && allowItemEdit; }
     virtual void RequestData() = 0;
     virtual CellDates ShownDays() const = 0;                    // the first and the last
+    bool IsRead() const;                                        // false while a day is shown whose appointments the server has not told
 
     // Rows and cells
     int ColumnCount() const { return int(columns_.size()); }
@@ -135,6 +136,7 @@ protected:
     virtual void CalcLayout();
     virtual void ShowColumn(int col) {}                         // where not all have room
     virtual void Paint(QPainter &painter) = 0;
+    virtual bool ShowsAppointments() const { return true; }
     virtual ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const = 0;
     virtual bool IsInItemArea(QPoint at) const { return true; }
 
@@ -179,7 +181,7 @@ protected:
     TSPWeekStart weekStart_ = wsMonday;
     QColor backgroundColor_;
     bool otherUnitShowGrayed_ = false;
-    bool requesting_ = false, isUnread_ = false;
+    bool requesting_ = false;
 
 private:
     enum class Edge { None, Start, End };

@@ -26,6 +26,8 @@ bool TSPBasePlanner::event(QEvent *event)
 
 void TSPBasePlanner::keyPressEvent(QKeyEvent *event)
 {
+    if (!IsRead())
+        return event->ignore();
     const auto key = Qt::Key(event->key());
     if (key == Qt::Key_Escape && std::exchange(resizing_, Edge::None) != Edge::None) {
         pressed_ = false;

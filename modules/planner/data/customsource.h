@@ -57,6 +57,7 @@ public:
     void Changed();                                         // inside an update: at its end
 
     void RequestRange(int key, DateTime from, DateTime to); // loads the days that are not there yet
+    bool HasLoaded(int key, DateTime from, DateTime to) const { return requests_.value(key).Missing(from, to).isEmpty(); }
     void RequestResourceRange(const TSPPlannerResource &resource, DateTime from, DateTime to) { RequestRange(resource.resourceID, from, to); }
 
 signals:

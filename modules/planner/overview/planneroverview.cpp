@@ -338,6 +338,13 @@ void TfrmplannerOverView::RowsChanged(TModuleID sender)
         Refresh();
 }
 
+// The server answers again.
+void TfrmplannerOverView::UpdateAllDataRows()
+{
+    if (!CurrentPlanner()->IsRead())
+        Refresh();
+}
+
 void TfrmplannerOverView::ReloadTemplates()
 {
     const WaitCursor wait;

@@ -35,6 +35,7 @@ public:
     QMenu *GetPopupMenu(QWidget *sender) override;
     void Refresh() override;
     void TogglePreView() override;
+    void UpdateAllDataRows() override;
     void DataRowUpdated(TModuleID sender, DataRowID) override { RowsChanged(sender); }
     void DataRowDeleted(TModuleID sender, DataRowID) override { RowsChanged(sender); }
     void DataRowNew(TModuleID sender) override { RowsChanged(sender); }

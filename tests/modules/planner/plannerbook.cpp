@@ -9,6 +9,7 @@
 #include "modules/planner/planner_exchange.h"
 #include "modules/planner/waiting/waitingplace.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -76,6 +77,31 @@ class TestPlannerBook : public QObject {
 
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVplannerData>(); }
+
+    // The next patient would be booked into time that is taken.
+    void aDayThatCouldNotBeReadIsNotFree()
+    {
+        OpenBook desk(27);
+        const auto isTold = [&] { return PaintedTexts(*desk.grid->viewport()).texts.contains("This could not be read."); };
+        const auto isTaken = [&] { return desk.grid->ItemAtCell(desk.grid->RowOf(QTime(11, 0)), 0); };
+        QVERIFY(isTaken() && !isTold());
+        const auto server = CoTmClient::Provide([](const QString &) -> std::shared_ptr<ITmClient> { throw ServerError(erNotConnected); });
+        const auto end = qScopeGuard([&] { RemoteClasses::Provide(ITmClient::remoteName, server); });
+        Answers told;
+        QVERIFY_THROWS_EXCEPTION(FacadeError, desk.book->Refresh());
+        QVERIFY(isTold());
+        desk.GoTo(28);
+        QVERIFY(isTold());
+        desk.Click(0, 11);
+        desk.Key(Qt::Key_Down);
+        QVERIFY(desk.grid->FocusRow() < desk.grid->RowOf(QTime(11, 0)));
+        desk.GoTo(27);
+        QVERIFY(isTold());
+        RemoteClasses::Provide(ITmClient::remoteName, server);
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+        QTRY_VERIFY(isTaken());
+        QVERIFY(!isTold());
+    }
 
     void cancellingNamesThePatientAndFreesHisTime()
     {
