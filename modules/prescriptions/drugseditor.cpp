@@ -111,8 +111,11 @@ void DrugsEditor::AddCopies(const TCopyPrescList &copies)
         }
         isWhole = true;
     });
-    while (!isWhole && lines_.size() > before)          // nobody counts which of five drugs are missing
-        RemoveLine(int(lines_.size()) - 1);
+    if (!isWhole) {                     // nobody counts which of five drugs are missing
+        while (lines_.size() > before)
+            RemoveLine(int(lines_.size()) - 1);
+        ShowSummary();
+    }
     if (lines_.size() == before)
         return;
     LinesChanged();

@@ -278,6 +278,7 @@ private slots:
         CaseBookNotes::broken = DataRowID(701);
         auto *const frame = desk.Open<TfrmJournalOverView>(view);
         QVERIFY(Text(*frame).contains("Knäet är bättre") && Text(*frame).contains("120/80") && !Text(*frame).contains("Besök"));
+        QVERIFY(Text(*frame).contains("This could not be read."));
         QCOMPARE(errors, QStringList("The note is broken."));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM JournalCache WHERE DataRowID = 701").toInt(), 0);
         CaseBookNotes::broken = {};

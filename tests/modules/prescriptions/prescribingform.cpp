@@ -385,6 +385,34 @@ private slots:
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
     }
 
+    // Of five drugs nobody counts which are missing.
+    void copiesComeAllOrNotAtAll()
+    {
+        int told = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++told; });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        Prescriber desk;
+        desk.Show(516);
+        std::atomic_int left = 1;
+        desk.sil.OnCall = [&](const SoapValue &call) {
+            if (call.name == "getDistributedDrugByNplId" && --left < 0)
+                throw SoapFault("Out of order");
+        };
+        const TCopyPrescList both{{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}};
+        QWidget &form = *desk.Copy(both);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList());
+        QCOMPARE(told, 1);
+        left = 100;
+        QVERIFY(Prescribe(form, "sov"));
+        left = 1;
+        QCOMPARE(desk.Copy(both), &form);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg"));
+        QCOMPARE(told, 2);
+        left = 100;
+        QCOMPARE(desk.Copy(both), &form);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
+    }
+
     // The patient would take both.
     void aCopiedFormDoesNotPutItsDrugOnTheListTwice()
     {
