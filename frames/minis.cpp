@@ -48,7 +48,7 @@ void MiniBase::Notify(int message, TModuleID sender, int value)
     reloader_.Notify(message, sender);
 }
 
-// An empty panel would say that the patient has no allergy, or takes no drug.
+// An empty panel would say that the patient has no allergy, or takes no drug. It is read again when the server answers.
 void MiniBase::ShowNow()
 {
     delete notRead_;
@@ -64,12 +64,6 @@ void MiniBase::ShowNow()
         notRead_->setContentsMargins(8, 0, 0, 0);
         notRead_->resize(3000, 3000);           // whatever room there will be
         notRead_->show();
-        QTimer::singleShot(std::chrono::seconds(10), notRead_, [this] {
-            try {
-                ShowNow();
-            } catch (const std::exception &) {          // the user has been told
-            }
-        });
         throw;
     }
 }

@@ -15,7 +15,7 @@
 
 namespace {
 const QString reportStart = "==== ";
-std::function<void()> onAnswerLost;
+std::function<void(bool mayBeSaved)> onAnswerLost;
 
 QString LogFileName()
 {
@@ -99,8 +99,8 @@ void Answer(QObject *where, const std::exception &error)
         TellUnexpected(report);
     else
         Tell(text, mtError);
-    if (onAnswerLost && dynamic_cast<const AnswerLost *>(&error))
-        onAnswerLost();
+    if (const auto *const lost = dynamic_cast<const FacadeError *>(&error); onAnswerLost && lost && lost->Number() == erNotConnected)
+        onAnswerLost(dynamic_cast<const AnswerLost *>(lost));
 }
 
 void AnswerError(QPointer<QObject> where, std::exception_ptr error)
@@ -182,7 +182,7 @@ void TZVError::WriteLog(const QString &text)
         qCritical("The error log cannot be written: %s", qPrintable(text));
 }
 
-void SetOnAnswerLost(std::function<void()> handler) { onAnswerLost = std::move(handler); }
+void SetOnAnswerLost(std::function<void(bool mayBeSaved)> handler) { onAnswerLost = std::move(handler); }
 
 void InstallErrorHandler()
 {

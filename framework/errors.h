@@ -18,8 +18,9 @@ public:
 // From now on TZVError answers all that handlers and events throw.
 void InstallErrorHandler();
 
-// The handler runs after the user was told to look whether something was saved, and has the lists read again, which may be older.
-void SetOnAnswerLost(std::function<void()> handler);
+// The handler runs after the user was told that the server did not answer, and has all that is shown read again: it may be older, or lack what could not
+// be read. With "mayBeSaved" he is to look whether something was stored.
+void SetOnAnswerLost(std::function<void(bool mayBeSaved)> handler);
 
 void SendStoredErrorReports();                          // at session set-up; what cannot be sent stays in the log
 

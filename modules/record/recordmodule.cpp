@@ -102,8 +102,10 @@ void RecordModuleBase::Notify(int message, TModuleID sender, int value)
 {
     TZVdaModule::Notify(message, sender, value);
     const bool changed = message == amDataRowNew || message == amDataRowUpdated || message == amDataRowDeleted || message == amDataRowsChanged;
-    if (changed && barAction_ && ModuleBar())
-        ModuleBar()->SetButtonVisible(GetModuleID(), HasCurrentRecords());
+    if (!changed || !barAction_ || !ModuleBar())
+        return;
+    ModuleBar()->SetButtonVisible(GetModuleID(), true);
+    ModuleBar()->SetButtonVisible(GetModuleID(), HasCurrentRecords());
 }
 
 void RecordModuleBase::GetDataRowPreview(IDataRow &row)

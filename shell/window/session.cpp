@@ -112,12 +112,13 @@ MainSession::MainSession(TfrmMain &main) : main_(main), user_([this] { Try([this
     on(desktop, &TSessionEvent::OnSessionUnLock, this, [this] {
         GiveModulesTheirTurn();         // the session may have ended meanwhile: before he writes on
     });
-    // The user looks whether it was saved. As long as the server is silent, no list asks it.
-    SetOnAnswerLost([self = QPointer(this)] {
+    // As long as the server is silent, no list asks it. Who looks whether something was saved does not wait for the next minute.
+    SetOnAnswerLost([self = QPointer(this)](bool mayBeSaved) {
         if (!self)
             return;
         self->day_ = {};
-        QMetaObject::invokeMethod(self, &MainSession::GiveModulesTheirTurn, Qt::QueuedConnection);
+        if (mayBeSaved)
+            QMetaObject::invokeMethod(self, &MainSession::GiveModulesTheirTurn, Qt::QueuedConnection);
     });
 }
 

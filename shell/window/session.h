@@ -43,7 +43,7 @@ private:
     TfrmMain &main_;
     const UserPresence user_;
     bool loggingInAgain_ = false;
-    DateTime day_ = Today();                            // of what the lists show; none when they may lack what was saved here
+    DateTime day_ = Today();                            // of what the lists show; none when they may lack what was saved here, or could not be read
 
     struct Heard {
         DateTime asked;

@@ -221,6 +221,41 @@ private slots:
         QCOMPARE(ui::FieldText(editor->findChild<QWidget *>("edtText")), "Latex");
     }
 
+    // The server is away for some seconds while a casebook opens. Without a button and with an empty panel the patient would have no allergy, for hours.
+    void whatCouldNotBeReadDoesNotLookHealthyAndComesLater()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        const auto shown = [&](int patient) {
+            client.Open(QString("Journal:7:%1#miOverView;mcOverView;-1:Common:ovJournal:2").arg(patient));
+            TZVFramesetContainer &casebook = *client->GetActiveContainer();
+            return [&] {
+                QStringList texts;
+                for (QWidget *const widget : client.window.findChildren<QWidget *>())
+                    if (const auto *const bar = qobject_cast<TZVImageViewList *>(widget); bar && !bar->isHidden() && bar->GetButtonVisible(miWarning))
+                        texts << "button";
+                for (const QLabel *const label : casebook.findChildren<QLabel *>())
+                    if (label->text() == "This could not be read.")
+                        texts << "unread";
+                return texts.join('|');
+            };
+        };
+        const auto server = CoWarning::Provide([](const QString &) -> std::shared_ptr<IWarning> { throw ServerError(erNotConnected); });
+        const Answers told;
+        const auto ofHealthy = shown(700);
+        QCOMPARE(ofHealthy(), "button|unread");
+        const auto ofWarned = shown(4711);
+        QCOMPARE(ofWarned(), "button|unread");
+        emit client->session->tmrNotify.timeout({});
+        QApplication::processEvents();
+        QCOMPARE(ofWarned(), "button|unread");
+        RemoteClasses::Provide(IWarning::remoteName, server);
+        emit client->session->tmrNotify.timeout({});
+        QTRY_COMPARE(ofWarned(), "button");
+        client.Open("Journal:7:700#");
+        QTRY_COMPARE(ofHealthy(), "");
+    }
+
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.
     void anOpenCasebookHearsOfTheColleagues()
     {

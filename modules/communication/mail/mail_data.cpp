@@ -123,8 +123,10 @@ QWidget *TZVMailData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &c
 void TZVMailData::AttachModuleBar(TZVImageViewList *bar)
 {
     TZVdaModule::AttachModuleBar(bar);
-    if (bar)
-        bar->AddActionButton(GetModuleID(), HasUnreadMail(), viewAction);
+    if (!bar)
+        return;
+    bar->AddActionButton(GetModuleID(), true, viewAction);          // when it cannot be read now, there may be some
+    ShowUnread(HasUnreadMail());
 }
 
 void TZVMailData::ShowUnread(bool on)

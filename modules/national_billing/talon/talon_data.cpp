@@ -208,8 +208,10 @@ void TZVTalonData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 void TZVTalonData::AttachModuleBar(TZVImageViewList *bar)
 {
     TZVdaModule::AttachModuleBar(bar);
-    if (bar && Kind() == ckCaseBook)
-        bar->AddActionButton(GetModuleID(), CountOpenTalons() > 0, viewAction_);
+    if (!bar || Kind() != ckCaseBook)
+        return;
+    bar->AddActionButton(GetModuleID(), true, viewAction_);         // when they cannot be read now, there may be some
+    bar->SetButtonVisible(GetModuleID(), CountOpenTalons() > 0);
 }
 
 void TZVTalonData::Activate()

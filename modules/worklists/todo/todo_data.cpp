@@ -114,8 +114,10 @@ void TZVToDoData::AttachModuleBar(TZVImageViewList *bar)
     TZVdaModule::AttachModuleBar(bar);
     if (IsMyWork())
         SetMessageFlags(hfAnyParty);
-    if (bar)
-        bar->AddActionButton(GetModuleID(), HasToDos(), viewAction);
+    if (!bar)
+        return;
+    bar->AddActionButton(GetModuleID(), true, viewAction);          // when they cannot be read now, there may be some
+    bar->SetButtonVisible(GetModuleID(), HasToDos());
 }
 
 void TZVToDoData::Notify(int message, TModuleID sender, int value)
