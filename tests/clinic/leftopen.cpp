@@ -8,6 +8,7 @@
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "core/facade/answerlost.h"
+#include "core/facade/diagnose.h"
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
@@ -241,7 +242,7 @@ private slots:
             };
         };
         const auto server = CoWarning::Provide([](const QString &) -> std::shared_ptr<IWarning> { throw ServerError(erNotConnected); });
-        const Answers told;
+        const Answers answers;
         const auto ofHealthy = shown(700);
         QCOMPARE(ofHealthy(), "button|unread");
         const auto ofWarned = shown(4711);
@@ -249,6 +250,13 @@ private slots:
         emit client->session->tmrNotify.timeout({});
         QApplication::processEvents();
         QCOMPARE(ofWarned(), "button|unread");
+
+        const auto diagnoses = CoDiagnose::Provide([](const QString &) -> std::shared_ptr<IDiagnose> { throw ServerError(erNotConnected); });
+        const qsizetype told = answers.texts.size();
+        client->GetActiveContainer()->GetActiveFrame()->Refresh();
+        RemoteClasses::Provide(IDiagnose::remoteName, diagnoses);
+        QCOMPARE(ofWarned(), "button|unread|unread");
+        QCOMPARE(answers.texts.size(), told + 1);
         RemoteClasses::Provide(IWarning::remoteName, server);
         emit client->session->tmrNotify.timeout({});
         QTRY_COMPARE(ofWarned(), "button");

@@ -47,7 +47,7 @@ TfrmCommunicationMiniToSend::TfrmCommunicationMiniToSend(QWidget *parent) : Grid
 
 void TfrmCommunicationMiniToSend::Notify(int message, TModuleID sender, int value)
 {
-    if (sender == GetModuleID() || IsSendingModule(GetParty(), sender))
+    if (message == amDataRowsChanged || sender == GetModuleID() || IsSendingModule(GetParty(), sender))
         GridMini::Notify(message, sender, value);
 }
 

@@ -45,7 +45,7 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
 
 void TfrmCommunicationToSend::Notify(int message, TModuleID sender, int value)
 {
-    if (message == amPrivateUpdate || IsSendingModule(GetParty(), sender))
+    if (message == amPrivateUpdate || message == amDataRowsChanged || IsSendingModule(GetParty(), sender))
         KeepsOrder::Notify(message, sender, value);
 }
 

@@ -159,7 +159,7 @@ void TZVPlannerSource::FillItem(TSPPlanItem *item, int key, const Recordset &row
     item->SaveState();
 }
 
-void TZVPlannerSource::RefreshResource(int key, DateTime from, DateTime to)
+void TZVPlannerSource::ForgetResource(int key, DateTime from, DateTime to)
 {
     const DateTime first = from.Day(), last = std::max(from, to).Day();
     const Update update(this);
@@ -169,7 +169,13 @@ void TZVPlannerSource::RefreshResource(int key, DateTime from, DateTime to)
     requests_[key].Remove(first, last);
     freeSlots_.Invalidate(key, first, last);
     Changed();
-    RequestRange(key, first, last);
+}
+
+void TZVPlannerSource::RefreshResource(int key, DateTime from, DateTime to)
+{
+    const Update update(this);
+    ForgetResource(key, from, to);
+    RequestRange(key, from, std::max(from, to));
 }
 
 TSPPlanItem *TZVPlannerSource::FindItemByID(const QString &id) const

@@ -39,6 +39,7 @@ public:
     bool IsForeign(const TSPPlanItem *item) const;
 
     // Appointments
+    void ForgetResource(int key, DateTime from, DateTime to);       // so that they are read when somebody asks for them
     void RefreshResource(int key, DateTime from, DateTime to);      // reads these days anew and forgets their free slots
     TSPPlanItem *FindItemByID(const QString &id) const;
     void ClearItems();

@@ -19,7 +19,9 @@ int TfrmPlannerMiniMyWork::UserKey() const
 
 void TfrmPlannerMiniMyWork::Refresh()
 {
-    TZVplannerData::GetPlannerSource()->RefreshResource(UserKey(), Today(), Today());
+    TZVPlannerSource *const source = TZVplannerData::GetPlannerSource();
+    const TSPCustomSource::Update update(source);           // what is selected in the appointment book stays
+    source->ForgetResource(UserKey(), Today(), Today());
     OfModule::Refresh();
 }
 

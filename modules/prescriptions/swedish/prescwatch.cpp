@@ -13,7 +13,7 @@ enum { colDate, colName, colDosage, colInit, colSign };
 
 bool Concerns(TModuleID sender)
 {
-    return sender == miPrescription || sender == miAidProvisions || sender == miPrescWatch;
+    return sender == miPrescription || sender == miAidProvisions || sender == miPrescWatch || sender == miAll;
 }
 }
 
@@ -77,7 +77,7 @@ TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *preview
 void TfrmPrescWatchOverView::Notify(int message, TModuleID sender, int value)
 {
     const bool isShown = std::ranges::any_of(waiting_, [&](const Waiting &waiting) { return waiting.id.value == value; });
-    if (Concerns(sender) && (isShown || message == amDataRowNew || message == amDataRowUpdated))        // a change brings one back
+    if (Concerns(sender) && (isShown || message == amDataRowNew || message == amDataRowUpdated || message == amDataRowsChanged))        // a change brings one back
         ListFrame::Notify(message, sender, value);
 }
 
