@@ -18,7 +18,7 @@ bool HidesRows(const QWidget *field, const QWidget &panel)
     for (const QWidget *part = field; part && part != &panel; part = part->parentWidget())
         if (const QVariant said = part->property(hidesRows); said.isValid())
             return said.toBool();
-    return !qobject_cast<const QRadioButton *>(field);
+    return !qobject_cast<const QRadioButton *>(field) && !qobject_cast<const QLabel *>(field);
 }
 
 // None for a field that shows everything, or that does not count just now.
@@ -28,6 +28,8 @@ QVariant ValueOf(const QWidget *field, const QWidget &panel)
         return {};
     if (const auto *const button = qobject_cast<const QAbstractButton *>(field))
         return button->isChecked() ? button->text().remove('&') : QVariant();
+    if (const auto *const notice = qobject_cast<const QLabel *>(field))
+        return notice->text();
     if (const auto *const choice = qobject_cast<const QComboBox *>(field))
         return IsAll(*choice) || choice->count() < 2 ? QVariant() : choice->currentText();
     if (const auto *const date = qobject_cast<const TZVDropDownMonthCalendar *>(field))
@@ -50,7 +52,7 @@ QVariant ValueOf(const QWidget *field, const QWidget &panel)
 
 QString CaptionOf(const QWidget *field)
 {
-    if (qobject_cast<const QAbstractButton *>(field))
+    if (qobject_cast<const QAbstractButton *>(field) || qobject_cast<const QLabel *>(field))
         return {};
     if (const QLabel *const caption = ui::CaptionOf(field))
         return caption->text().remove('&');

@@ -8,5 +8,5 @@ void Propose(QWidget *field);
 void ProposeDatesAndTicks(const QWidget &panel);
 void MoveDates(const QWidget &panel, QDate from, QDate to);         // also those that are proposed
 
-// A radio button mostly chooses an order, and hides no rows. Every other field does, unless it is said of it or of what it stands in.
+// A radio button mostly chooses an order, and a text hides no rows. Every other field does, unless it is said of it or of what it stands in.
 void SetHidesRows(QWidget *part, bool on);

@@ -369,7 +369,7 @@ private slots:
         QCOMPARE(Lines(*list, {2, 5, 6}), (QStringList{"Outgoing", " Remiss|-8|BS"}));
         QVERIFY(Preview(*list).contains("Name in list:") && Preview(*list).contains("by Bo Strand from 2024-06-03 due 2024-06-07"));
         list->findChild<QSpinBox *>("spinHits")->setValue(1);
-        QVERIFY(Trigger(*list, "btnUpdate") && list->findChild<QLabel *>("lblMoreRows")->isVisibleTo(list));
+        QVERIFY(Trigger(*list, "btnUpdate") && list->findChild<QLabel *>("lblSelection")->text().endsWith("All rows are not displayed!"));
         list->findChild<QSpinBox *>("spinHits")->clear();
         client.clinic.Run("INSERT INTO DocWatch (DataRowID, WatchFrom, DoneBefore) VALUES (902, ?, ?), (903, ?, NULL)",
                           {Today(), Today().AddDays(-1), Today().AddDays(1)});

@@ -118,6 +118,7 @@ TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
     spinHits->setValue(usualLimit);
     spinHits->setAccessibleName(tr("Max number of rows"));
     lblMoreRows->setObjectName("lblMoreRows");
+    SetHidesRows(lblMoreRows, true);
     QPalette highlighted = lblMoreRows->palette();
     highlighted.setColor(QPalette::WindowText, OverdueColor());
     lblMoreRows->setPalette(highlighted);
