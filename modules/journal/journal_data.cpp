@@ -197,7 +197,7 @@ void TZVJournalData::WriteContent(TZVDataRow &row, TZVdaModule &module)
 // Others need not have the content written again. An empty one is not sent: it would stand for the record with everybody.
 void TZVJournalData::KeepContent(TZVDataRow &row)
 {
-    if (row.deleted || row.GetItems().empty() || std::ranges::find(failed_, row.id) != failed_.end())
+    if (row.deleted || row.GetItems().empty() || CouldNotBeRead(row.id))
         return;
     if (!cache_.IsOpen())
         cache_ = Recordset(QList<FieldDef>{{"DataRowID", FieldType::Integer}, {"Version", FieldType::Integer}, {"Data", FieldType::Blob}});

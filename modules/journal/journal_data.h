@@ -18,6 +18,7 @@ public:
     void Reload();                                          // with the contents that are known
     // One record that cannot be shown keeps nobody from reading the others. What went wrong is thrown here, when all are there.
     void PassError();
+    bool CouldNotBeRead(DataRowID id) const { return std::ranges::find(failed_, id) != failed_.end(); }     // until the error is passed on
     bool IsOwn(const JournalRow &row) const;                // not of another registration of the patient
     QList<std::pair<int, QString>> GetModuleList();         // the modules of the casebook that the user may read, by number
     void PrintJournal(TfrmJournalOverView &view);

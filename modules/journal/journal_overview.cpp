@@ -282,10 +282,14 @@ TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
             modules << line->data(Qt::UserRole).toInt();
         filters << CoJourFilter::CreateModuleFilter(modules);
     }
+    // A record that could not be read may have what is looked for.
+    const auto addSearch = [&](const DataRowFilter &search) {
+        filters << [this, search](TZVDataRow &row) { return search(row) || journal_.CouldNotBeRead(row.id); };
+    };
     if (cbKeywordFilter->isChecked())
-        filters << CoJourFilter::CreateKeywordFilter(keywords_);
+        addSearch(CoJourFilter::CreateKeywordFilter(keywords_));
     if (cbTextFilter->isChecked() && !EditFilterText->text().isEmpty())
-        filters << CoJourFilter::CreateTextFilter(EditFilterText->text());
+        addSearch(CoJourFilter::CreateTextFilter(EditFilterText->text()));
     const TZVPatient &patient = journal_.GetParty()->GetPatient();
     const bool isRegisteredTwice = patient.registrations != patient.patientID.value;
     imageFilter_->setVisible(!filters.isEmpty()         // that deleted records are missing needs no mark
