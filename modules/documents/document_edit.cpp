@@ -13,6 +13,16 @@ const QMap<int, TAttachmentKind> firstAttachments{
     {2, akText}, {3, akPdfFile}, {4, akImageFile}, {5, akScanDocument}, {6, akScanUserInterface}, {7, akRadiologyOrder}, {8, akMultipleFiles},
     {9, akRadiologyResult}, {10, akGeneralReferral}, {11, akGeneralReferralAnswer}};
 
+// The receiver of a letter, or the one to whom it was addressed there, when the address book has ended him.
+QString WhoIsGone(const DocumentRows &rows)
+{
+    const auto address = rows.address.Get<AddressID>("AddressID");
+    const int person = rows.person.Int("PersonID");
+    if (address.value > 0 && !Ask(&IDocument::GetAddress, address).Bool("Active"))
+        return rows.address.Text("Name");
+    return person > 0 && !Ask(&IDocument::GetAddressPerson, person).Bool("Active") ? rows.person.Text("Name") : QString();
+}
+
 QMap<QString, QString> TemplateValues(const QString &text)
 {
     QMap<QString, QString> values;
@@ -203,16 +213,16 @@ void TfrmDocumentEdit::LoadDocument()
         box->setEnabled(rows.document.IsNull("MsgCreatedDate"));        // it came as a message
 
     const auto address = rows.address.Get<AddressID>("AddressID");
-    const bool isGone = isCopy && address.value > 0 && !Ask(&IDocument::GetAddress, address).Bool("Active");
-    if (isGone)
-        MessageDlgDefault(tr("%1 does not stand in the address book any more. Choose another address.").arg(rows.address.Text("Name")), mtInformation, mbOK);
-    else
+    const QString gone = isCopy ? WhoIsGone(rows) : QString();
+    if (gone.isEmpty())
         header.FillAddressTree(rows.address, rows.person);
-    if (address.value > 0 && !isGone) {
+    else
+        MessageDlgDefault(tr("%1 does not stand in the address book any more. Choose another address.").arg(gone), mtInformation, mbOK);
+    if (address.value > 0 && gone.isEmpty()) {
         address_ = address;
         person_ = rows.person.Int("PersonID") > 0 ? rows.person.Int("PersonID") : -1;
     }
-    LoadRecipient(isGone ? Recordset(QList<FieldDef>()) : rows.person);
+    LoadRecipient(gone.isEmpty() ? rows.person : Recordset(QList<FieldDef>()));
     FillDocumentInfo();
     LoadAttachments(isCopy);
     if (isCopy)

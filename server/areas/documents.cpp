@@ -486,7 +486,7 @@ public:
     }
     Recordset GetAddressPerson(const Ticket &ticket, int person) override
     {
-        return Rows(ticket, "SELECT PersonID, Name, Title FROM AddressPerson WHERE PersonID = ?", {person});
+        return Rows(ticket, "SELECT PersonID, Name, Title, Active FROM AddressPerson WHERE PersonID = ?", {person});
     }
     Recordset GetMessageTypes(const Ticket &ticket, AddressID address) override
     {

@@ -823,9 +823,19 @@ private slots:
         QVERIFY(examined(copy)->isVisibleTo(&copy) && examined(copy)->IsDateEmpty());
     }
 
+    void aCopyIsNotForAReceiverWhoIsGone_data()
+    {
+        QTest::addColumn<QString>("gone");
+        QTest::addColumn<QString>("name");
+        QTest::newRow("clinic") << "Address" << "City Clinic";
+        QTest::newRow("doctor") << "AddressPerson" << "Jane Smyth";
+    }
     void aCopyIsNotForAReceiverWhoIsGone()
     {
+        QFETCH(QString, gone);
+        QFETCH(QString, name);
         Desk desk;
+        desk.clinic.Run("INSERT INTO DocumentPerson (DataRowID, Version, PersonNo, PersonID, Name) VALUES (904, 1, 1, 1, 'Jane Smyth')");
         Answers answers;
         const auto maySend = [&](TfrmDocumentEdit &copy) {
             copy.findChild<TDocHeader *>()->cbxOut->setChecked(true);
@@ -835,9 +845,9 @@ private slots:
         QVERIFY(maySend(first));
         first.DataSaved();
         first.CloseFrame();
-        desk.clinic.Run("UPDATE Address SET Active = 0");
+        desk.clinic.Run(QString("UPDATE %1 SET Active = 0").arg(gone));
         TfrmDocumentEdit &copy = desk.New({}, 904);
-        QVERIFY2(answers.texts.join('|').contains("does not stand in the address book any more"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.join('|').contains(name + " does not stand in the address book any more"), qPrintable(answers.texts.join('|')));
         QVERIFY(copy.findChild<TDocHeader *>()->AddressText(TDocHeader::arName).isEmpty() && !maySend(copy));
     }
 
