@@ -4,7 +4,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 #include "formats/xml/graphdata.h"
 #include "shell/printing/reportmanager.h"
 #include <QChartView>
@@ -84,6 +84,11 @@ public:
         zoomed.moveCenter(view_.center());
         SetView(zoomed);
     }
+    void WriteAnew()                    // in the forms that hold now
+    {
+        chart()->setLocale(FormsLocale());
+        SetView(view_);
+    }
     void Scroll(double right, double up) { SetView(view_.translated(right * view_.width(), up * view_.height())); }
 
 protected:
@@ -100,7 +105,7 @@ protected:
             painter->drawEllipse(at, 2.5, 2.5);
             if (marks_ != None)
                 painter->drawText(QRectF(at.x() - 100, at.y() - 34, 200, 30), Qt::AlignHCenter | Qt::AlignBottom,
-                                  marks_ == Value ? QString::number(point.y(), 'g', 15).replace('.', QLocale().decimalPoint())
+                                  marks_ == Value ? QString::number(point.y(), 'g', 15).replace('.', FormsLocale().decimalPoint())
                                                   : QDateTime(one.date.ToQDate(), one.date.ToQTime()).toString(DateFormat(one.HasTime())));
         }
     }
@@ -302,10 +307,13 @@ void TfrmTSGraph1::Print()
     QImage picture(Chart1->viewport()->size().scaled(3000, 3000, Qt::KeepAspectRatio), QImage::Format_RGB32);
     picture.fill(Qt::white);
     {
+        const ClinicForms forms;        // who gets the paper does not know the language of this desk
+        Chart1->WriteAnew();
         QPainter painter(&picture);
         painter.setRenderHint(QPainter::Antialiasing);
         Chart1->render(&painter, picture.rect(), Chart1->viewport()->rect());
     }
+    Chart1->WriteAnew();
     QBuffer png;
     picture.save(&png, "PNG");
     Recordset printed(QList<FieldDef>{{"Name", FieldType::String, 50}, {"Graph", FieldType::Blob}, {"Private", FieldType::Boolean}});

@@ -296,7 +296,7 @@ void TfrmTimeSerieOverView::OpenGraph()
     if (coversOthers)
         title << tr("one of several values of a date");
     // It keeps these values as long as it is open, whatever is corrected meanwhile.
-    title << tr("as of %1 %2").arg(DateToDisplayString(false, Today()), TimeToShortString(Now()));
+    title << tr("as of %1").arg(DateOnPaper(true, Now()));       // the curve is printed, too
     // ">1000" has no place on the line, and may be the value that matters most. Texts come last: a title that is too long is cut.
     left.removeDuplicates();
     if (!left.isEmpty())

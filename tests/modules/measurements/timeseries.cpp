@@ -1,4 +1,5 @@
 #include "controls/richtext/richpreview.h"
+#include "core/base/clinicclock.h"
 #include "formats/xml/graphdata.h"
 #include "modules/lab/lab_data.h"
 #include "modules/measurements/timeseries/timeserie_data.h"
@@ -323,6 +324,30 @@ private slots:
                     desk.active->GetActiveFrame()->CloseFrame();
             }
         }
+    }
+
+    void aPrintedCurveHasTheDatesOfTheClinic()
+    {
+        // Formats are read once, so the American desk is a program of its own.
+        if (!qEnvironmentVariableIsSet("ZRK_TEST_LOCALE")) {
+            const auto reset = qScopeGuard([] { qunsetenv("ZRK_TEST_LOCALE"); });
+            qputenv("ZRK_TEST_LOCALE", "en_US");
+            QCOMPARE(QProcess::execute(QCoreApplication::applicationFilePath(), {"timeseries", QTest::currentTestFunction(), "-silent"}), 0);
+            return;
+        }
+        CaseBooks desk;
+        SetClinicZone(QTimeZone("Europe/Stockholm"));
+        auto *const frame = Open(desk, 1);
+        QVERIFY(Trigger(*frame, "btnGraph1"));
+        QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
+        const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
+        QVERIFY2(chart.title().contains("as of 2024-06-15"), qPrintable(chart.title()));
+        QStringList formats;
+        connect(static_cast<QDateTimeAxis *>(chart.axes(Qt::Horizontal)[0]), &QDateTimeAxis::formatChanged, this, [&](const QString &format) { formats << format; });
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.active->GetActiveFrame()->Print();
+        QCOMPARE(formats.join('|').remove(QRegularExpression(" [^|]*")), "yyyy-MM-dd|M/d/yyyy");        // and the screen has its own again
     }
 
     void aCorrectionThatWasFiledFirstStays()
