@@ -6,6 +6,7 @@
 #include "modules/planner/data/plannersource.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/controls/dayplanner.h"
+#include "modules/planner/controls/monthplanner.h"
 #include "modules/planner/planner_exchange.h"
 
 QString ChildText(const TXMLNode &node, const char *name)
@@ -295,6 +296,10 @@ void TZVplannerData::FillNewAppointmentDetail(TSPBasePlanner *planner, int colum
     if (row < 0) {
         detail.SetAllDayEvent(true);
         std::tie(start, end) = AllDayTimes(start);
+    } else if (qobject_cast<TSPMonthPlanner *>(planner)) {
+        // A day of the month has no hours, and nobody is to come at midnight. The editor knows how long a visit is.
+        start = DateTime(start.ToQDate(), GetPlannerSettings().WorkDayStart());
+        end = EmptyDate;
     } else if (key >= 0 && qobject_cast<TSPDayPlanner *>(planner)) {
         if (const TSPPlanItem *const slot = planner->Source()->FindTemplateItemAt(*resource, start)) {
             detail.SetTypeCode(slot->codeID);

@@ -20,8 +20,10 @@ TZVOneVerticalDayPlanner::TZVOneVerticalDayPlanner(QWidget *parent) : TSPBasePla
 
 void TZVOneVerticalDayPlanner::SetDate(DateTime date)
 {
-    if (!date.IsEmpty() && std::exchange(date_, date.Day()) != date.Day())
-        RequestData();
+    if (date.IsEmpty() || std::exchange(date_, date.Day()) == date.Day())
+        return;
+    ClearCellSelection();               // a time that was chosen on the former day
+    RequestData();
 }
 
 void TZVOneVerticalDayPlanner::SetTimeScale(TSPTimeScale scale)

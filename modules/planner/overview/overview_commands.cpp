@@ -33,9 +33,10 @@ TZVdaModule *TfrmplannerOverView::GroupModule() const
 void TfrmplannerOverView::NewAppointment()
 {
     if (!ShowsMonth())
-        Module().NewAppointmentAt(this, DayPlanner);
-    else
-        Module().NewAppointmentAt(this, OneDayPlanner->isVisible() ? OneDayPlanner : nullptr);
+        return Module().NewAppointmentAt(this, DayPlanner);
+    ShowPreview();                      // a fast user has clicked another day since
+    const bool hasTime = OneDayPlanner->isVisible() && OneDayPlanner->HasCellSelection();
+    Module().NewAppointmentAt(this, hasTime ? static_cast<TSPBasePlanner *>(OneDayPlanner) : MonthPlanner);
 }
 
 void TfrmplannerOverView::OpenAppointment(TModuleClass kind)

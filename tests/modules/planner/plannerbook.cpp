@@ -1,4 +1,5 @@
 #include "controls/dragobject.h"
+#include "controls/previewslide.h"
 #include "core/base/dates.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/unitscache.h"
@@ -590,6 +591,41 @@ private slots:
         QTest::mouseDClick(month.viewport(), Qt::LeftButton, {}, friday);
         QCOMPARE(desk.book->CurrentPlanner(), desk.grid);
         QCOMPARE(desk.grid->Date(), June(21));
+    }
+
+    void whoWasClickedInTheMonthIsBookedOnThatDay()
+    {
+        OpenBook desk(21);
+        desk.Add("Bo Strand");
+        QVERIFY(Trigger(*desk.book, "actSetPlannerMonth"));
+        TSPMonthPlanner &month = *desk.book->MonthPlanner;
+        const auto click = [&](int column, int day) {
+            const int cell = qRound(June(day) - month.ShownDays().start), col = 7 * column + cell % 7;
+            month.horizontalScrollBar()->setValue(col);
+            QTest::mouseClick(month.viewport(), Qt::LeftButton, {}, month.CellRect(col, cell / 7).topLeft() + QPoint(4, 4));
+        };
+        Answers answers{mrOk, mrOk, mrOk, mrOk};
+        const auto offered = [&] {
+            Trigger(*desk.book, "tbtnNew");
+            QApplication::processEvents();
+            const auto held = [&](const char *column) { return desk.clinic.Value(QString("SELECT %1 FROM TmReservation").arg(column)); };
+            const std::pair time(held("UserID").toInt(), DateTime(held("AppStart").toDateTime()));
+            if (desk.active->GetActiveFrame() != desk.book)
+                desk.active->GetActiveFrame()->CloseFrame();
+            return QTest::qWaitFor([&] { return held("COUNT(*)").toInt() == 0; }) ? time : std::pair(0, EmptyDate);
+        };
+        click(1, 25);
+        QCOMPARE(offered(), std::pair(13, June(25, 8)));
+        click(0, 26);
+        QCOMPARE(offered(), std::pair(12, June(26, 8)));
+        // A time that was chosen in the preview goes first, but not for another day.
+        desk.book->ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
+        QTRY_VERIFY(desk.book->OneDayPlanner->isVisible() && desk.book->OneDayPlanner->Date() == June(26));
+        const int hours = desk.book->OneDayPlanner->ColumnCount() / 24;
+        QTest::mouseClick(desk.book->OneDayPlanner->viewport(), Qt::LeftButton, {}, desk.book->OneDayPlanner->CellRect(14 * hours, 0).center());
+        QCOMPARE(offered(), std::pair(12, June(26, 14)));
+        click(1, 27);
+        QCOMPARE(offered(), std::pair(13, June(27, 8)));
     }
 
     void theMonthNamesDaysAndPatientsInAnyNumberOfColumns()
