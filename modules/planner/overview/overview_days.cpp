@@ -131,6 +131,7 @@ void TfrmplannerOverView::PrintPlanners()
     manager.AddXDataset("PlannerOwner", person);
     manager.AddXDataset("PlannerResource", room);
     const auto [first, last] = DayPlanner->ShownDays();
+    bool isPrinted = false;
     for (const TSPPlannerResource &column : QList(DayPlanner->Resources())) {
         room = Recordset({{"ResourceName", FieldType::String, 100}});
         if (IsRoomKey(column.resourceID)) {
@@ -147,7 +148,9 @@ void TfrmplannerOverView::PrintPlanners()
                 continue;
             if (!manager.Execute())
                 return;
-            manager.SetDirectPrint(true);
+            manager.SetDirectPrint(isPrinted = true);
         }
     }
+    if (!isPrinted)
+        MessageDlgDefault(tr("There are no appointments on these days."), mtInformation, mbOK);
 }

@@ -713,6 +713,11 @@ private slots:
         desk.book->Print();
         QCOMPARE(printer.jobs, 4);
         QVERIFY(printer.words.contains("Rum 1") && printer.words.contains("09:00-09:30 Holm, Per") && !printer.words.contains("Provsson"));
+        QVERIFY(Type(*desk.book, "cxteDayCount", "1"));
+        desk.GoTo(9);
+        Answers answers;
+        desk.book->Print();
+        QCOMPARE(answers.texts, QStringList("There are no appointments on these days."));
     }
 
     void theListAccountsForEveryTakenHour()
