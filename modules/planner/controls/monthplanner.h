@@ -34,7 +34,7 @@ private:
     void CalcLayout() override;
     void ShowColumn(int col) override;
     void scrollContentsBy(int dx, int dy) override;
-    bool HasRoomForTime(const QRect &item) const { return item.width() > fontMetrics().horizontalAdvance("00:00 Andersson, Al…"); }
+    bool HasRoomForTime(const QRect &item) const { return item.width() > fontMetrics().horizontalAdvance("00:00 Andersson…"); }
     ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const override;
     DateTime FirstDisplayed() const { return WeekStartOf(first_); }
     int BlockOf(int col, int row) const { return col / 7 + row / 6; }
