@@ -143,6 +143,12 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
         touched_ << cbSend;             // the receiver has all of it, so it does not stand on "To send" any more
 }
 
+void Outputs::TellIfUnsent() const
+{
+    if (cbSend->isEnabled() && !cbSend->isChecked() && !Prints() && !OutBox().waitsFor)
+        MessageDlgDefault(tr("This has not been sent."), mtInformation, mbOK);
+}
+
 void Outputs::TellWhatIsCalledBack() const
 {
     const Sent sent = OutBox();

@@ -79,6 +79,7 @@ private slots:
         MainWindow client;
         const SampleSil sil(client.clinic);
         client.Open("Journal:7:4711#");         // with a health issue
+        const Answers answers;                  // the order is not sent
         TZVFramesetContainer &container = *client->GetActiveContainer();
         const struct {
             QString command;

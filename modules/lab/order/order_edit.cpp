@@ -280,6 +280,12 @@ void TfrmLabOrderEdit::Write(RecordRows &copy)
     copy.children[lcCopyTo] = Rewritten(copy.children[lcCopyTo], copyTo_->Read());
 }
 
+void TfrmLabOrderEdit::Stored(DataRowID)
+{
+    if (frmNotatInfo1->GetVersion() == 1)               // a later save makes another one
+        outputs_->TellIfUnsent();
+}
+
 void TfrmLabOrderEdit::Print()
 {
     TypedField::Require(this);

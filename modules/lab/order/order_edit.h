@@ -30,6 +30,7 @@ private:
     bool HasAnalyses() const override;
     void DropAnalyses() override;
     void UpdateButtons() override;
+    void Stored(DataRowID order) override;
     bool PrintStored() override { return Module().PrintLabOrder(Module().GetRow(dataRowID)); }
 
     bool CheckOrder(bool onlyPrinted);

@@ -166,6 +166,25 @@ private slots:
         QCOMPARE(desk.Count("MessageOut"), sent + 1);
     }
 
+    // In the lists it looks like one that its receiver has, and everybody would wait for the answer.
+    void aLetterThatNobodyHasSentSaysSoOnce()
+    {
+        Desk desk;
+        Answers answers;
+        for (const bool isDraftFirst : {false, true}) {
+            TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+            editor.SetAddressID(desk.Address("City Clinic"));
+            QVERIFY(Write(editor, "Bästa kollega") && (!isDraftFirst || Trigger(editor, "cbDraft")) && editor.Save());
+            QCOMPARE(answers.texts, QStringList(isDraftFirst ? 0 : 1, "This has not been sent."));
+            Choose(editor, 0);
+            QVERIFY((!isDraftFirst || Trigger(editor, "cbDraft")) && Type(editor, "memComment", "Brådskar") && editor.Save());
+            QVERIFY(Type(editor, "memComment", "Brådskar mycket") && editor.Save());
+            QCOMPARE(answers.texts, QStringList{"This has not been sent."});
+            editor.CloseFrame();
+            answers.texts.clear();
+        }
+    }
+
     void aDraftThatWasSignedMeanwhileStaysADraft()
     {
         Desk desk;
@@ -784,6 +803,7 @@ private slots:
         view->findChild<QMenu *>("PopupNew")->actions().first()->menu()->actions().first()->trigger();
         QApplication::processEvents();
         auto &editor = *qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        const Answers answers;
         QVERIFY(Write(editor, "Mottaget") && Trigger(editor, "btnSave"));
         QTRY_COMPARE(view->findChild<TZVTreeList *>("cxTLDoc")->GetFocusedRow()->GetText(0), Stored(desk.Newest()).Head().name);
         QVERIFY(Stored(DataRowID(902)).Head().confirmed);

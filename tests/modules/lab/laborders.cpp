@@ -217,6 +217,24 @@ private slots:
         QCOMPARE(Messages(desk), 0);
     }
 
+    void anOrderThatTheLaboratoryHasNotGotSaysSoOnce()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        TestPrinter printer;
+        for (const char *const way : {"", "cbSend", "cbPrint"}) {
+            Answers answers;
+            auto &edit = NewOrder(desk);
+            if (QString(way) == "cbPrint")
+                TestPrinter::Confirm();
+            QVERIFY(Add(edit, {"B-Hb"}) && (!*way || Trigger(edit, way)) && edit.Save());
+            QCOMPARE(answers.texts, QStringList(*way ? 0 : 1, "This has not been sent."));
+            QVERIFY(Type(edit, "memComment", "Fastande") && edit.Save());
+            QCOMPARE(answers.texts.count("This has not been sent."), *way ? 0 : 1);
+            edit.CloseFrame();
+        }
+    }
+
     void sendsAndPrintsAllOfTheOrder()
     {
         CaseBooks desk;
