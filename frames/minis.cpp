@@ -165,24 +165,26 @@ void GridMini::CoverHalfTexts()
         if (end <= bottom - lineHeight)
             seen = end - top;
     const int width = this->width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent);
-    QStringList covered;                        // the next words, and the kinds of which nothing is seen
+    QString words;
     int next = (top + seen) / lineHeight;
     if (seen <= 0) {                            // longer than the panel: "more..." alone would warn nobody
         seen = std::max(0, height() / lineHeight - 1) * lineHeight;
         const int line = (top + seen) / lineHeight;
         next = *std::ranges::upper_bound(ends_, line * lineHeight) / lineHeight;
-        covered << lines_.mid(line, next - line).join(' ').simplified();
+        words = lines_.mid(line, next - line).join(' ').simplified();
     }
-    int line = 0;
-    for (const MiniGroup &group : read_) {
+    QStringList kinds;                          // of which nothing is seen
+    for (int line = 0; const MiniGroup &group : read_) {
         if (line >= next && !group.caption.isEmpty())
-            covered << group.caption;
+            kinds << group.caption;
         line += int(group.rows.size()) + !group.caption.isEmpty();
     }
     const QFontMetrics metrics = more_->fontMetrics();
-    const QString words = metrics.elidedText(covered.join(", "), Qt::ElideRight,
-                                             width - 2 * TZVMiniStringGrid::pad - metrics.horizontalAdvance(tr("more...")));
-    more_->setText((words.isEmpty() ? words : QString("<font color='%1'>%2</font> ").arg(Look().text.name(), words.toHtmlEscaped())) + tr("more..."));
+    const int room = width - 2 * TZVMiniStringGrid::pad - metrics.horizontalAdvance(' ' + tr("more..."));
+    if (!words.isEmpty())                       // they leave room for the names of the others
+        kinds.prepend(metrics.elidedText(words, Qt::ElideRight, std::max(room / 2, room - metrics.horizontalAdvance(", " + kinds.join(", ")))));
+    const QString told = metrics.elidedText(kinds.join(", "), Qt::ElideRight, room);
+    more_->setText((told.isEmpty() ? told : QString("<font color='%1'>%2</font> ").arg(Look().text.name(), told.toHtmlEscaped())) + tr("more..."));
     more_->setGeometry(0, seen, width, height() - seen);
 }
 
