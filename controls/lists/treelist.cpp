@@ -75,7 +75,7 @@ public:
     }
 
 private:
-    // Where not all rows are equally high, a text is shown whole, but for the column that takes the spare width.
+    // Where not all rows are equally high, a text is shown whole, but for those of a single line, such as comments.
     int HeightFor(const TZVTreeListRow &row, int column) const
     {
         const TZVCustomcxTreeList &grid = *list_->SubTreeList;

@@ -10,6 +10,7 @@ TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : WarnsInBoth(pare
                 {"CanceledDate", tr("Discontinued"), 70, &Attention::canceledDate},
                 Column<Attention>("Comment", tr("Comment"), 200, &Attention::comment).AutoWidth()});
     TreeList->SubTreeList->setUniformRowHeights(false);         // the last words can be an exception
+    TreeList->GetColumn(TreeList->GetColCount() - 1)->SetSingleLine(true);
     const QString current = tr("Current"), discontinued = tr("Discontinued");
     // What warns in his other casebook can be ended here too.
     Rows->group = [=, this](const Attention &attention) {

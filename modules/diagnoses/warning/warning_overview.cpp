@@ -12,6 +12,7 @@ TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : WarnsInBoth(parent, 
                 {"CanceledDate", tr("Discontinued"), 70, &Warning::canceledDate},
                 Column<Warning>("Comment", tr("Comment"), 200, &Warning::comment).AutoWidth()});
     TreeList->SubTreeList->setUniformRowHeights(false);         // the last words can be an exception
+    TreeList->GetColumn(TreeList->GetColCount() - 1)->SetSingleLine(true);
     const QString current = tr("Current"), discontinued = tr("Discontinued");
     // What warns in his other casebook can be ended here too.
     Rows->group = [=, this](const Warning &warning) { return warning.IsDiscontinued() ? discontinued : IsOwn(warning) ? current : doubleRegistered; };

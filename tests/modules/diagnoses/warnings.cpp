@@ -109,6 +109,12 @@ private slots:
         const QModelIndex row = grid.model()->index(0, 0, grid.model()->index(0, 0));
         const QFontMetrics metrics = grid.fontMetrics();
         QVERIFY(grid.visualRect(row).height() / metrics.lineSpacing() * grid.columnWidth(0) > metrics.horizontalAdvance(text));
+        const auto heightWith = [&](const QString &comment) {
+            desk.clinic.Run("UPDATE Warning SET Comment = ?", {comment});
+            list->Refresh();
+            return grid.visualRect(grid.model()->index(0, 0, grid.model()->index(0, 0))).height();
+        };
+        QCOMPARE(heightWith(text.repeated(9)), heightWith(text.repeated(2)));   // a comment keeps to its line
 
         const std::unique_ptr<QWidget> mini(desk.active->FindModule(miWarning)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miWarning;mcMini;"))));
         mini->resize(401, 160);

@@ -106,6 +106,15 @@ private slots:
         list->Refresh();
         for (const char *const name : {"Dolprov 500 mg", "Dolprov 500 mg, 2x20 st"})        // no heading tells it among the forms, and in a letter
             QCOMPARE(rows.GetRow(rows.FindRow(1, name))->GetText(2), "1x3 when necessary");
+        const QString words = "1 tablett varannan dag, men 2 på måndagar och aldrig mer än 8 i veckan";
+        const auto heightWith = [&](const QString &shortDosage, const QString &comment) {
+            desk.clinic.Run("UPDATE PrescSV SET Dosage = ?, ShortDosage = ?, Comment = ? WHERE Name = 'Dolprov'", {words, shortDosage, comment});
+            list->Refresh();
+            rows.SetSelectedRow(rows.FindRow(1, "Dolprov 500 mg"));
+            return rows.SubTreeList->visualRect(rows.SubTreeList->currentIndex()).height();
+        };
+        QVERIFY(heightWith({}, {}) > heightWith("1x3", {}));                    // the last words can say the opposite
+        QCOMPARE(heightWith("1x3", words.repeated(9)), heightWith("1x3", words.repeated(3)));
         TZVTreeListRow *const old = rows.GetRow(rows.FindRow(1, "Warprov 2,5 mg"));
         QCOMPARE(old->GetParent()->GetParent()->GetText(0), "Expired");
         QVERIFY(old->GetCell(2)->GetFont().strikeOut && rows.FindRow(2, "2 tabletter") >= 0);       // it has no short dosage
