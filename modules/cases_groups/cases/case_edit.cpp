@@ -18,6 +18,7 @@ TfrmCaseEdit::TfrmCaseEdit(QWidget *parent)
     takesEveryNew = true;
     SetCanPasteLink(true);
     OfferVersion();
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
     PageControl1->setObjectName("PageControl1");
     PageControl1->setDocumentMode(true);
     frmAttatchments1->setObjectName("frmAttatchments1");
@@ -299,6 +300,15 @@ void TfrmCaseEdit::DeleteCareProvider()
     lbCareLiables_->setCurrentRow(std::min(place, lbCareLiables_->count() - 1));
     btnAddCareliable_->setFocus();
     DataChanged();
+}
+
+// Who finds the diagnosis missing enters it, and comes back to the case.
+void TfrmCaseEdit::Notify(int message, TModuleID sender, int value)
+{
+    EditOf::Notify(message, sender, value);
+    if ((sender == miDiagnose || sender == miHealthIssue) && IsIn(ckCaseBook)
+        && (message == amDataRowNew || message == amDataRowUpdated || message == amDataRowDeleted))
+        ShowDiagnosisPicker();
 }
 
 void TfrmCaseEdit::ShowDiagnosisPicker()

@@ -13,6 +13,7 @@ public:
     explicit TfrmCaseEdit(QWidget *parent);
     void PasteLinks() override;
     void NewLinks() override { UpdateButtons(); }
+    void Notify(int message, TModuleID sender, int value) override;
 
 protected:
     void FillChoices() override;

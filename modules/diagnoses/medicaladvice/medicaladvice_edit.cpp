@@ -49,6 +49,7 @@ TfrmMedicalAdviceEdit::TfrmMedicalAdviceEdit(QWidget *parent) : RecordEdit(paren
 {
     using namespace ui;
     helpContext = 24002;
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
     const auto list = [this](const char *name, const QString &caption, int options) {
         auto *const list = new TZVTreeList;
         list->setObjectName(name);
@@ -116,6 +117,17 @@ void TfrmMedicalAdviceEdit::FillChoices()
     issues_ = Module().OfPatient(&IMedicalAdvice::GetPatientHealthIssues);
 }
 
+// Who finds the health issue missing enters it, and comes back to the advice.
+void TfrmMedicalAdviceEdit::Notify(int message, TModuleID sender, int value)
+{
+    RecordEdit::Notify(message, sender, value);
+    if (sender != miHealthIssue || (message != amDataRowNew && message != amDataRowUpdated && message != amDataRowDeleted))
+        return;
+    issues_ = Module().OfPatient(&IMedicalAdvice::GetPatientHealthIssues);
+    shownIssue_.reset();
+    ShowHealthIssues(ChosenHealthIssue());
+}
+
 void TfrmMedicalAdviceEdit::ShowRecord()
 {
     record = rows.IsEmpty() ? MedicalAdvice() : Module().ReadUnnamed(rows)[rows.RecNo() - 1];       // the names stand in issues_
@@ -123,6 +135,12 @@ void TfrmMedicalAdviceEdit::ShowRecord()
     const Busy busy(this);
     Tick(chkGivenTo, record.givenTo);
     Tick(chkGivenBy, record.givenBy);
+    ShowHealthIssues(record.healthIssue);
+}
+
+void TfrmMedicalAdviceEdit::ShowHealthIssues(DataRowID chosen)
+{
+    const Busy busy(this);
     {
         const UpdateLock lock(chkHealthIssues);
         chkHealthIssues->Clear();
@@ -131,7 +149,7 @@ void TfrmMedicalAdviceEdit::ShowRecord()
                 chkHealthIssues->AddRow(0, false, issues_.Text("Name"))->SetData(issues_.Int("DataRowID"));
     }
     for (int i = 0; i < chkHealthIssues->GetRowCount(); ++i)
-        if (record.healthIssue == DataRowID(chkHealthIssues->GetRow(i)->GetData()) || (IsNew() && !record.healthIssue && !i))
+        if (chosen == DataRowID(chkHealthIssues->GetRow(i)->GetData()) || (IsNew() && !chosen && !i))
             chkHealthIssues->SetSelectedRow(i);
     ShowHealthIssue();
 }

@@ -11,6 +11,7 @@ public:
     explicit TfrmMedicalAdviceEdit(QWidget *parent);
     void LoadLocalSettings(TRegItem *settings) override;
     void SaveLocalSettings(TRegItem *settings) override;
+    void Notify(int message, TModuleID sender, int value) override;
 
 protected:
     void FillChoices() override;
@@ -20,11 +21,12 @@ protected:
 
 private:
     DataRowID ChosenHealthIssue() const;
+    void ShowHealthIssues(DataRowID chosen);
     void ShowHealthIssue();
 
     Recordset issues_;
     TZVTreeList *chkHealthIssues, *chkGivenTo, *chkGivenBy;
     TZVPreViewSlide *ZVPreViewSlide1;
     QWidget *issue_;                                    // where the preview of the chosen health issue stands
-    DataRowID shownIssue_;
+    std::optional<DataRowID> shownIssue_;
 };

@@ -116,6 +116,11 @@ private slots:
         editor = desk.Open<TfrmCaseEdit>(caseCommand.Text(miCasePlan, mcEdit, vsEdit, id));
         QCOMPARE(TextOf(*editor, "edtCode") + TextOf(*editor, "edtText"), "");
 
+        desk.clinic.Add(20, {{"Code", "J20.9"}, {"Name", "Akut bronkit"}}, 516);
+        PostAppMessage({.number = amDataRowNew, .sender = miDiagnose, .party = desk.active->GetParty()->Key(), .patient = PatientID(516)});
+        const auto *const offered = editor->findChild<QComboBox *>("cmbDiagnoses");
+        QTRY_VERIFY2(offered->findText("Akut bronkit", Qt::MatchContains) > 0, "whoever finds it missing enters it, and comes back");
+
         desk.Show(4711);        // his issue began "Hösten 2019"
         editor = desk.Open<TfrmCaseEdit>(newCommand);
         QVERIFY(Trigger(*editor, "rdoHealthIssue") && Type(*editor, "cmbDiagnoses", "Astma"));

@@ -54,6 +54,22 @@ private slots:
         QCOMPARE(edit->findChild<QPlainTextEdit *>("memComment")->toPlainText(), "Rest");
     }
 
+    void aHealthIssueThatIsEnteredMeanwhileIsOffered()
+    {
+        CaseBooks desk;
+        desk.Show(4711);
+        auto *const edit = desk.Open<TfrmMedicalAdviceEdit>(newOne);
+        auto *const issues = edit->findChild<TZVTreeList *>("chkHealthIssues");
+        const int before = issues->GetRowCount();
+        const QString chosen = issues->GetSelectedRows().front()->GetText(0);
+        QVERIFY(Type(*edit, "memComment", "Vila"));
+        desk.clinic.Add(220, {{"Name", "Allergi"}}, 4711);
+        PostAppMessage({.number = amDataRowNew, .sender = miHealthIssue, .party = desk.active->GetParty()->Key(), .patient = PatientID(4711)});
+        QTRY_COMPARE(issues->GetRowCount(), before + 1);
+        QCOMPARE(issues->GetSelectedRows().front()->GetText(0), chosen);
+        QCOMPARE(edit->findChild<QPlainTextEdit *>("memComment")->toPlainText(), "Vila");
+    }
+
     void givenToSeveral()
     {
         CaseBooks desk;
