@@ -68,6 +68,8 @@ TfrmWebBrowserOverView::TfrmWebBrowserOverView(QWidget *parent)
     on(WebBrowser1, &WebView::DocumentComplete, this, [this](const QUrl &address, bool loaded) {
         if (loaded || (!address.isEmpty() && address.toString() != blankPage))
             address_ = address.toString();
+        if (edtURL->isModified() && edtURL->hasFocus())        // the next address is being typed
+            return;
         edtURL->setText(address_);
         edtURL->setCursorPosition(0);
     });

@@ -78,6 +78,13 @@ private slots:
         QCOMPARE(Front(client), first);
         QTRY_COMPARE_WITH_TIMEOUT(address->text(), a, 60000);
         QCOMPARE(first->windowTitle(), "Wiki");
+        QVERIFY(Type(*first, "edtURL", "http://fa"));
+        first->findChild<WebView *>()->Refresh();
+        QTRY_VERIFY_WITH_TIMEOUT(!first->findChild<WebView *>()->IsBusy(), 60000);
+        QCOMPARE(address->text(), "http://fa");                 // the next address is not finished yet
+        first->findChild<WebView *>()->setFocus();
+        first->findChild<WebView *>()->Refresh();
+        QTRY_COMPARE_WITH_TIMEOUT(address->text(), a, 60000);
         Module(client).OpenFile(b);
         QVERIFY(Front(client) != first);
         QTRY_COMPARE_WITH_TIMEOUT(Front(client)->findChild<WebView *>()->GetText(), "Second", 60000);
