@@ -420,6 +420,7 @@ void MainSession::OnSessionEnded()
     for (TZVFramesetContainer *const container : main_.containers->GetContainers())
         guarded(container, [&] { main_.unitViews->Restore(*container); });
     main_.workFor->FollowToday(true);
+    main_.UpdateCaption();
     ReloadLists();                      // it may have been a night, and none of them could read meanwhile
     GiveBack(std::move(copied));
     ShowMain();

@@ -275,9 +275,11 @@ private slots:
         QCOMPARE(days("Journal:7:514#"), QList<QDate>(2, afterMidnight));
         QCOMPARE(days("Journal:7:516#"), (QList{afterMidnight, QDate(2024, 6, 15)}));      // open since yesterday
 
+        client->SwitchToContainer(0);
         AnswerDialog([&](QWidget &dialog) { LogIn(dialog, "anna"); });
         EndSession(client);
         QTRY_VERIFY(client->isVisible() && client->IsLoggedIn());
+        QVERIFY(!client->form.lblContainerText->text().contains('['));
         QCOMPARE(days("Journal:7:515#"), QList<QDate>(2, QDate(2024, 6, 16)));
     }
 
