@@ -56,7 +56,7 @@ void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
     preview.Head->GetColumn(1)->SetCaption(patient.GetCodeNumberText());
     const QStringList others = patient.registrations == id.value ? QStringList() : OtherRegistrations(id, patient.doubleReg);
     int rows = 0;
-    // In a low strip only the first lines are in sight: those that must be seen and cannot wrap stand before the long ones.
+    // In a low strip only the first lines are in sight: those that must be seen.
     if (patient.deceased)
         preview.SetTextRow(rows++, P::tr("Deceased"), P::tr("Patient deceased ") + DateToDisplayString(false, patient.deceasedDate));
     if (!others.isEmpty())
@@ -64,8 +64,8 @@ void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
     if (!patient.deceased) {
         QStringList address{patient.address1, patient.zipCode, patient.city, patient.country};
         address.removeAll(QString());
-        for (const auto &[label, text] : {std::pair(P::tr("Telephone number"), patient.homePhone), {P::tr("Family doctor"), FamilyDoctorOf(patient)},
-                                          {P::tr("Adress"), address.join(", ")}})
+        for (const auto &[label, text] : {std::pair(P::tr("Family doctor"), FamilyDoctorOf(patient)), {P::tr("Adress"), address.join(", ")},
+                                          {P::tr("Telephone number"), patient.homePhone}})
             if (!text.isEmpty())
                 preview.SetTextRow(rows++, label + ':', text);
     }

@@ -30,14 +30,14 @@ private slots:
         QTest::addColumn<QString>("head");
         QTest::addColumn<QString>("rows");
         QTest::newRow("all, with a photo") << 4711 << "Holm, Per|20130512-T011"
-            << "Double registered:1|Telephone number:08-465 004 48|Family doctor:Listad Norra enheten, Läkare Anna Berg|"
-               "Adress:Skolgatan 7, 111 11, Norrstad, Sverige|Double registered with Alm, Rut   Patient ID 20000101-T088";
+            << "Double registered:1|Family doctor:Listad Norra enheten, Läkare Anna Berg|"
+               "Adress:Skolgatan 7, 111 11, Norrstad, Sverige|Telephone number:08-465 004 48|Double registered with Alm, Rut   Patient ID 20000101-T088";
         QTest::newRow("without a number") << 519 << "Persson, Karl|1951-06-30"
             << "Double registered:1|Adress:Hamngatan 41, 222 22, Söderby, Sverige|"
                "The patient is a double-registration of Persson, Karl   Patient ID 19510630-T055";
         QTest::newRow("with two doubles") << 516 << "Herr Persson, Karl|19510630-T055"
-            << "Double registered:2|Telephone number:08-465 004 43|Family doctor:Listad Norra enheten, Läkare Anna Berg|"
-               "Adress:Hamngatan 41, 222 22, Söderby, Sverige|Double registered with Ozols, Jānis   Patient ID R000517|Double registered with Persson, Karl   Born 1951-06-30";
+            << "Double registered:2|Family doctor:Listad Norra enheten, Läkare Anna Berg|"
+               "Adress:Hamngatan 41, 222 22, Söderby, Sverige|Telephone number:08-465 004 43|Double registered with Ozols, Jānis   Patient ID R000517|Double registered with Persson, Karl   Born 1951-06-30";
         QTest::newRow("nothing known") << 601 << "Provsson, Agnes|R000601" << "";
         QTest::newRow("deceased") << 518 << "Herr Lund, Olle|19330909-T077"
             << "DeceasedPatient deceased 2023-11-05|Double registered:3|Double registered with Ek, Lisa   Patient ID 20221120-T022|"
