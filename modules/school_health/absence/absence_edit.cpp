@@ -118,8 +118,6 @@ bool TfrmPupilAbsenceEdit::MayBeSaved()
     const DateTime start = DateOrEmpty(cboDatumFom), end = DateOrEmpty(cboDatumTom);
     if (!end.IsEmpty() && start > end)
         return refuse(cboDatumFom, tr("Start date can not be greater then end date"));
-    if (txtHours->text().toInt() && !end.IsEmpty() && end != start)
-        return refuse(txtHours, tr("Hours are of one day. Enter each day by itself, or whole days without hours."));
     const Recordset attendance = Ask(&IClassAdmin::GetPupilAttendance, Chosen(cboAttendances));
     if (attendance.IsEmpty() || !Holds(attendance, start))
         return refuse(cboDatumFom, tr("Start date is not within school attendance"));

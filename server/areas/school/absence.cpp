@@ -21,7 +21,7 @@ constexpr Table tables[] = {
 const QString ofClassmates = "SchoolAttendance n JOIN SchoolClass nc ON nc.ClassID = n.ClassID JOIN SchoolAttendance x ON x.PatientID = n.PatientID "
                              "JOIN SchoolClass xc ON xc.ClassID = x.ClassID AND xc.SchoolYearID = nc.SchoolYearID ";
 
-// Empty while the pupil is still away. Hours are of one day.
+// Empty while the pupil is still away. Hours that nobody has ended are of one day.
 const QString lastDay = "COALESCE(b.EndDate, CASE WHEN b.Hours > 0 THEN b.StartDate END)";
 const QString isAway = "b.StartDate <= ? AND (" + lastDay + " IS NULL OR " + lastDay + " >= ?)";
 

@@ -61,7 +61,7 @@ private slots:
         QCOMPARE(Ask(&IAbsence::GetPatientAbsences, PatientID(4711)).RecordCount(), refusal.isEmpty() ? 3 : 2);
     }
 
-    void hoursAreOfOneDay()
+    void hoursCountInPlaceOfDays()
     {
         SchoolDesk desk;
         desk.Show(4711);
@@ -70,10 +70,11 @@ private slots:
         auto *const edit = desk.Open<TfrmPupilAbsenceEdit>(newCommand);
         Answers answers;
         QVERIFY(Type(*edit, "cboDatumFom", "2024-05-20") && Type(*edit, "cboDatumTom", "2024-05-21") && Type(*edit, "txtHours", "2"));
-        QVERIFY(Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());
-        QVERIFY(answers.texts.value(0).startsWith("Hours are of one day."));
-        QVERIFY(Type(*edit, "cboDatumTom", "") && Trigger(*edit, "btnSave"));
+        QVERIFY(Trigger(*edit, "btnSave") && answers.texts.isEmpty());
         QTRY_COMPARE(desk.Cells(sums), "2023/2024  0 days, 14 hours");
+        auto *const later = desk.Open<TfrmPupilAbsenceEdit>(newCommand);
+        QVERIFY(Type(*later, "cboDatumFom", "2024-05-27") && Type(*later, "txtHours", "3") && Trigger(*later, "btnSave"));
+        QTRY_COMPARE(desk.Cells(sums), "2023/2024  0 days, 17 hours");
         QVERIFY(!Ask(&IAbsence::GetClassAbsences, SchoolClassID(1), Today()).Locate("PatientID", 4711));
     }
 
