@@ -27,7 +27,7 @@ const struct {
     {"Case$", "calTo", ".*", "a case does not end before it begins: its end is asked for anew, when the field is left"},
     {"Case$", "cmbDiagnoses", "cmbDiagnoses", "the chosen diagnosis stands below, and the list is back at its prompt"},
     {"Case$", "edtName", "cmbCaseTypes", "the case type names the case"},
-    {"Child care centre|Reports|Instant report", ".*Date.*", ".*Date.*", "a period does not end before it begins: the other day goes along"},
+    {"Child care centre|Reports|Instant report|Nutrition", ".*Date.*", ".*Date.*", "a period does not end before it begins: the other day goes along"},
     {"Sickleave \\(LV\\)", "Date.*", "Date.*", "the sheet begins with its first period"},
     {"Document$", "edtDocName|edtAttaName", "edtDocName|edtAttaName", "the only attachment has the name of the document"},
     {"Bill \\(DK\\)", "cbxInconvienienceCode", "cbxAgreement", "each agreement has codes of its own"},

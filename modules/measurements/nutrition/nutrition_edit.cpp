@@ -1,7 +1,5 @@
 #include "modules/measurements/nutrition/nutrition_edit.h"
 #include "controls/fields/monthcalendar.h"
-#include "controls/fields/typedfield.h"
-#include "controls/uihelpers.h"
 
 TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
     : RecordEdit(parent, tr("New Nutrition"), tr("Edit Nutrition")), graph_(new TNutritionGraph),
@@ -45,7 +43,15 @@ TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
             Store();
         });
     auto *const from = bind.FieldOf<TZVDropDownMonthCalendar>(&N::from), *const to = bind.FieldOf<TZVDropDownMonthCalendar>(&N::to);
-    new TypedField(to, [from, to] { return !to->IsDateEmpty() && to->GetDate() < DateOrEmpty(from) ? tr("The period ends before it begins.") : QString(); });
+    // The other day goes along in sight, when the field is left or a day was chosen: half a date would drag it behind the user's back.
+    for (const auto &[typed, other] : {std::pair(from, to), std::pair(to, from)}) {
+        const auto follow = [from, to, typed, other] {
+            if (!from->IsDateEmpty() && !to->IsDateEmpty() && to->GetDate() < from->GetDate())
+                other->SetDate(typed->GetDate());
+        };
+        on(typed, &QLineEdit::editingFinished, this, follow);
+        on(typed, &TZVDropDownMonthCalendar::PopUpClose, this, follow);
+    }
 }
 
 void TfrmNutritionEdit::FillChoices()
@@ -110,6 +116,8 @@ bool TfrmNutritionEdit::MayBeSaved()
     for (const auto member : {&Nutrition::from, &Nutrition::to})
         if ((record.*member).IsEmpty())
             return Refuse(member, tr("A period needs both its dates."));
+    if (record.to < record.from)                            // saved without leaving the field
+        return Refuse(bind.FieldOf(&Nutrition::from)->hasFocus() ? &Nutrition::from : &Nutrition::to, tr("The period ends before it begins."));
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "modules/measurements/nutrition/nutrition_overview.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -51,9 +52,15 @@ private slots:
         QVERIFY(Type(*edit, "ToDate", "2023-05-20") && Trigger(*edit, "NewBtn"));
         QCOMPARE(Dates(*edit), "2023-05-21 " + today);
         QVERIFY(Type(*edit, "ToDate", "2023-06-01") && Type(*edit, "FromDate", "2023-07-01") && Trigger(*edit, "Other") && Type(*edit, "OtherText", "Välling"));
-        QVERIFY_THROWS_EXCEPTION(Error, edit->Save());
-        QCOMPARE(Dates(*edit), "2023-07-01 2023-06-01");
-        QVERIFY(Type(*edit, "ToDate", "2023-07-01"));
+        QCOMPARE(Dates(*edit), "2023-07-01 2023-07-01");                // the other day follows when the field is left
+        for (const auto &[field, early, shown] : {std::tuple{"FromDate", "2023-08-01", "2023-08-01 2023-07-01"}, {"ToDate", "2023-06-01", "2023-07-01 2023-06-01"}}) {
+            QVERIFY(Type(*edit, field, early));
+            Answers answers;
+            QVERIFY(!edit->Save());
+            QCOMPARE(answers.texts, QStringList("The period ends before it begins."));
+            QCOMPARE(Dates(*edit), shown);
+            QVERIFY(Type(*edit, field, "2023-07-01"));
+        }
         QVERIFY(Trigger(*edit, "NewBtn") && Trigger(*edit, "Other") && Type(*edit, "OtherText", "Fel") && Trigger(*edit, "Other"));
         QVERIFY(Trigger(*edit, "btnSave"));
         const std::vector<Nutrition> stored = static_cast<TZVNutritionData *>(desk.active->FindModule(miNutrition))->GetPatientNutrition();
