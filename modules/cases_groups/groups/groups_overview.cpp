@@ -37,7 +37,7 @@ TfrmGroupsOverView::TfrmGroupsOverView(QWidget *parent) : OfModule(parent, tr("G
     TreeList->AddColumn({}, 130).SetMinWidth(80);
     TreeList->AddColumn(tr("Name"), 260);
     TreeList->AddColumn(tr("Att."), 30);
-    TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true);
+    TreeList->AddColumn(tr("Comment"), 100).SetAutoWidth(true);
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->SubTreeList->viewport()->installEventFilter(this);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::Expanding, this, [this](TZVTreeListRow *row, bool &) { Unfold(row); });

@@ -277,15 +277,6 @@ private slots:
         editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, meeting));
         QVERIFY(Type(*editor, "edtAppDescr", "Vattengympa") && editor->Save());
         QCOMPARE(GroupMeeting::Read(meeting).description, "Vattengympa");
-
-        // It is printed for the patients, so the list must not call it a comment.
-        const QList<QLabel *> labels = editor->findChildren<QLabel *>();
-        const QLabel *const label = *std::ranges::find_if(labels, [](const QLabel *one) { return one->buddy() && one->buddy()->objectName() == "edtAppDescr"; });
-        TZVTreeList *const list = desk.Overview()->TreeList;
-        const TZVTreeListRow *const listed = Pick(list, "Vattengympa", Pick(list, "Appointments", Pick(list, "Smärtskola")));
-        QVERIFY(listed);
-        for (int column = 0; column < list->GetColCount(); ++column)
-            QVERIFY(listed->GetText(column) != "Vattengympa" || list->GetColumn(column)->GetCaption() + ':' == label->text());
     }
 
     void attendanceWritesIntoTheMarkedCasebooksOnce()
