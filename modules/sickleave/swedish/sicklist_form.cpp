@@ -433,10 +433,12 @@ bool CertificateForm::ValidateCertificate(const CertificateFlags &mandatory, boo
     return !first || Refuse(first, tr("Kontroll sjukintyg. %1Följande ej ifyllda fält är angivna som obligatoriska:%1").arg('\n') + missing);
 }
 
-// Tab leads from the last field of a page to the first of the next, and back.
+// Tab leads from the last field of a page to the first of the next, and back. The page that a click on another tab has hidden asks here, too.
 bool CertificateForm::focusNextPrevChild(bool next)
 {
     QWidget *const from = focusWidget();
+    if (from && !from->isVisible())
+        return QTabWidget::focusNextPrevChild(next);
     const auto &[lastBox, lastEdit] = measures_.back();
     QWidget *const lastOfFirst = lastEdit->isEnabled() ? static_cast<QWidget *>(lastEdit) : lastBox;
     QWidget *to = nullptr;

@@ -120,6 +120,9 @@ private slots:
         for (const char *const choice : {"rbtnMedbedNowork", "chkMedBed100", "rbtnPrognosYes", "rbtnTravelNo", "rbtnContactFKNo"})
             QVERIFY(Trigger(editor, choice));
         QVERIFY(Type(editor, "ddCalFrom100", "2024-06-10") && Type(editor, "memWorkCapacity", "-") && Type(editor, "memOtherInfo", "-"));
+        auto &pages = *editor.findChild<QTabWidget *>("PageControl1");          // Tab would lead to the third now, but he clicks the first
+        QTest::mouseClick(pages.tabBar(), Qt::LeftButton, {}, pages.tabBar()->tabRect(0).center());
+        QVERIFY(pages.currentIndex() == 0 && pages.widget(0)->isVisible() && !pages.widget(2)->isVisible());
         QVERIFY(Trigger(editor, "btnSave"));
         QVERIFY(answers.texts.takeLast().startsWith("Oavsett obligatoriska"));
         QCOMPARE(Count(desk, "SickList"), 3);
