@@ -1,5 +1,6 @@
 #include "modules/measurements/nutrition/nutrition_edit.h"
 #include "controls/fields/monthcalendar.h"
+#include "controls/fields/typedfield.h"
 
 TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
     : RecordEdit(parent, tr("New Nutrition"), tr("Edit Nutrition")), graph_(new TNutritionGraph),
@@ -43,14 +44,21 @@ TfrmNutritionEdit::TfrmNutritionEdit(QWidget *parent)
             Store();
         });
     auto *const from = bind.FieldOf<TZVDropDownMonthCalendar>(&N::from), *const to = bind.FieldOf<TZVDropDownMonthCalendar>(&N::to);
-    // The other day goes along in sight, when the field is left or a day was chosen: half a date would drag it behind the user's back.
+    // The other day goes along in sight, when one was chosen or its field is left: half a date would drag it behind the user's back.
     for (const auto &[typed, other] : {std::pair(from, to), std::pair(to, from)}) {
         const auto follow = [from, to, typed, other] {
-            if (!from->IsDateEmpty() && !to->IsDateEmpty() && to->GetDate() < from->GetDate())
-                other->SetDate(typed->GetDate());
+            if (from->IsDateEmpty() || to->IsDateEmpty() || from->GetDate() <= to->GetDate())
+                return;
+            other->SetDate(typed->GetDate());
+            TypedField::Mark(typed, false);
+            if (other->hasFocus())                          // what is typed there now takes its place
+                other->selectAll();
         };
-        on(typed, &QLineEdit::editingFinished, this, follow);
         on(typed, &TZVDropDownMonthCalendar::PopUpClose, this, follow);
+        on(qApp, &QApplication::focusChanged, this, [typed, follow](QWidget *left, QWidget *now) {
+            if (left == typed && typed->isVisible() && now && now->window() == typed->window())        // not for a message
+                follow();
+        });
     }
 }
 

@@ -61,6 +61,11 @@ private slots:
             QCOMPARE(Dates(*edit), shown);
             QVERIFY(Type(*edit, field, "2023-07-01"));
         }
+        QVERIFY(Type(*edit, "FromDate", "2023-07-02"));
+        QTest::keyClick(edit->focusWidget(), Qt::Key_Tab);
+        QTest::keyClicks(edit->focusWidget(), "2023-07-03");
+        QCOMPARE(Dates(*edit), "2023-07-02 2023-07-03");
+        QVERIFY(Type(*edit, "ToDate", "2023-07-01") && Type(*edit, "OtherText", "Välling"));
         QVERIFY(Trigger(*edit, "NewBtn") && Trigger(*edit, "Other") && Type(*edit, "OtherText", "Fel") && Trigger(*edit, "Other"));
         QVERIFY(Trigger(*edit, "btnSave"));
         const std::vector<Nutrition> stored = static_cast<TZVNutritionData *>(desk.active->FindModule(miNutrition))->GetPatientNutrition();
