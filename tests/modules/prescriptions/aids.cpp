@@ -60,6 +60,9 @@ private slots:
         QVERIFY(!Prescribe(*edit, "näring"));
         QVERIFY(Prescribe(*edit, "komp") && !Trigger(*edit, "btnFree"));
         QCOMPARE(output->count(), 4);
+        QVERIFY(Trigger(*edit, "btnSearch"));
+        QTest::keyClicks(edit->focusWidget(), "stomi");                     // the next one takes the place of the former text
+        QCOMPARE(edit->findChild<QLineEdit *>("edtSearch")->text(), "stomi");
         QVERIFY(Trigger(*edit, "btnDelete") && !edit->HasUnsavedChanges() && Trigger(*edit, "btnFree") && !Trigger(*edit, "btnSearch"));
         QCOMPARE(output->count(), 3);
         Answers answers;
