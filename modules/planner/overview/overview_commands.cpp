@@ -166,7 +166,13 @@ void TfrmplannerOverView::PlannerDblClick(TSPBasePlanner *planner)
         const int choice = Module().GetPlannerSettings().doubleClickAction;
         Tool(choice == dcEdit ? "tbtnEdit" : choice == dcOpenCaseBook ? "btnOpenCaseBook" : choice == dcSendToModule ? "btnMacroRun" : "btnView")->trigger();
     } else if (planner == MonthPlanner) {
+        const TSPPlannerResource clicked = MonthPlanner->FocusCellResource() ? *MonthPlanner->FocusCellResource() : TSPPlannerResource();
+        const DateTime day = MonthPlanner->FocusCellStart();
         SetViewType(ptDays);
+        for (int col = 0; col < DayPlanner->ColumnCount(); ++col)
+            if (const auto *const column = DayPlanner->GetCellResource(col, 0);
+                column && column->Is(clicked.unitID, clicked.resourceID) && DayPlanner->GetCellDates(col, 0).start.Day() == day)
+                DayPlanner->FocusCell(col, DayPlanner->TopRow());          // so that "New" is for him, too
         DayPlanner->setFocus();
     } else {
         Module().NewAppointmentAt(this, planner);

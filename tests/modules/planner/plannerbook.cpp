@@ -604,7 +604,7 @@ private slots:
             month.horizontalScrollBar()->setValue(col);
             QTest::mouseClick(month.viewport(), Qt::LeftButton, {}, month.CellRect(col, cell / 7).topLeft() + QPoint(4, 4));
         };
-        Answers answers{mrOk, mrOk, mrOk, mrOk};
+        Answers answers{mrOk, mrOk, mrOk, mrOk, mrOk};
         const auto offered = [&] {
             Trigger(*desk.book, "tbtnNew");
             QApplication::processEvents();
@@ -625,6 +625,9 @@ private slots:
         QTest::mouseClick(desk.book->OneDayPlanner->viewport(), Qt::LeftButton, {}, desk.book->OneDayPlanner->CellRect(14 * hours, 0).center());
         QCOMPARE(offered(), std::pair(12, June(26, 14)));
         click(1, 27);
+        QCOMPARE(offered(), std::pair(13, June(27, 8)));
+        QTest::mouseDClick(month.viewport(), Qt::LeftButton, {}, month.CellRect(month.FocusCol(), month.FocusRow()).topLeft() + QPoint(4, 4));
+        QCOMPARE(desk.book->CurrentPlanner(), desk.grid);
         QCOMPARE(offered(), std::pair(13, June(27, 8)));
     }
 
