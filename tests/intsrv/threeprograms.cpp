@@ -35,8 +35,9 @@ private slots:
         start(listener, "listen", {"2"});
         QTRY_COMPARE_WITH_TIMEOUT(listeners(), 1, patience);
         start(client, "ZRK");
-        // It gives up when any window is closed while it looks at them.
-        QVERIFY(QTest::qWaitFor([] { return !QProcess::execute("xdotool", {"search", "--sync", "--onlyvisible", "--name", "^Log in", "windowactivate", "--sync"}); }, patience));
+        // It gives up when any window is closed while it looks at them. Left to wait by itself ("search --sync"), it would do so for ever.
+        const auto isLoginOpen = [] { return !QProcess::execute("xdotool", {"search", "--onlyvisible", "--name", "^Log in", "windowactivate", "--sync"}); };
+        QVERIFY2(QTest::qWaitFor(isLoginOpen, patience), client.state() == QProcess::Running ? "no login dialog" : "the client has ended");
         QCOMPARE(QProcess::execute("xdotool", {"type", "anna\tprova"}), 0);
         QCOMPARE(QProcess::execute("xdotool", {"key", "Return"}), 0);
         QTRY_VERIFY_WITH_TIMEOUT(ask("ZRKLoggedIn").toBool(), patience);
