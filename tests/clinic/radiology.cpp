@@ -543,6 +543,9 @@ private slots:
         QVERIFY(desk.editor->Save());
         QVERIFY2(desk.Stored(referral).contains("<Name>Angina pectoris</Name><Code>I20</Code>") && desk.Stored(referral).contains("<Code>J45</Code>"),
                  qPrintable(desk.Stored(referral)));
+        desk.Replace(wristOrder, "</PatientInfo>", "</PatientInfo>" + nameless);
+        QVERIFY(Type(desk.Edit<TZVRadiologyOrder1>(wristOrder), "MemoQuestion", "Fraktur?!") && desk.editor->Save());
+        QVERIFY2(desk.Stored(wristOrder).contains("<Code>J45</Code>"), qPrintable(desk.Stored(wristOrder)));
     }
 };
 

@@ -191,6 +191,39 @@ private slots:
         QCOMPARE(lines(), "+Nilsson, Maria|-Persson, Karl|-Persson, Karl");
     }
 
+    void onlyALostConnectionEndsTheRow()
+    {
+        MessageDesk desk;
+        QStringList ids;
+        for (int i = 0; i < 2; ++i)
+            ids << desk.Receive(MessageFolders::Message("ZRKLabResult", "<Specimen><SampleTime>2024-05-06T06:00:00</SampleTime><Result><Analysis>K</Analysis>"
+                                                                        "<Value>6.9</Value></Result></Specimen>", karl));
+        const Answers answers;
+        TfrmCommunicationEdit &frame = *desk.Process(ids.join(';'));
+        for (QComboBox *const caseBooks : frame.findChildren<QComboBox *>("cmbCaseBooks"))
+            caseBooks->setCurrentText("Allmän");
+        const auto &list = *frame.findChild<QListWidget *>("chkListInput");
+        const auto state = [&] {
+            QString state;
+            for (int i = 0; i < 2; ++i)
+                state += QString(list.item(i)->checkState() == Qt::Checked ? "+" : "-") + desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = ?", {ids[i].toInt()}).toString();
+            return state;
+        };
+        QStringList states{state()};
+        for (bool isLost = true; isLost;) {
+            const BrokenLine line(3 * int(states.size()));
+            try {
+                frame.Save();
+            } catch (const FacadeError &) {
+            }
+            isLost = line.HasBroken();
+            states << state();
+        }
+        states.removeDuplicates();
+        QCOMPARE(states, QStringList({"+U+U", "-P+U", "-P-P"}));
+        QCOMPARE(answers.texts.join('|'), "");
+    }
+
     void analysesKeepOrderAndContent()
     {
         MessageDesk desk;
