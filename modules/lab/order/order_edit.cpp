@@ -229,9 +229,9 @@ void TfrmLabOrderEdit::UpdateButtons()
 bool TfrmLabOrderEdit::Check()
 {
     // The laboratory knows all that it reads.
-    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend)
-        && Module().OrderMessage(order_) == Module().OrderMessage(LabOrder::Read(Edited())))
-        if (const Sent sent = outputs_->OutBox(); sent.hasLeft && !sent.waitsFor)
+    if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend))
+        if (const Sent sent = outputs_->OutBox(); sent.hasLeft && !sent.waitsFor
+                                                  && Module().OrderMessage(order_) == Module().OrderMessage(LabOrder::Read(Edited())))
             outputs_->Propose(outputs_->cbSend, false);
     return CheckOrder(false);
 }
