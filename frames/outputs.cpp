@@ -157,7 +157,7 @@ void Outputs::TellWhatIsCalledBack() const
                              "look into the outbox later."), mtWarning, mbOK);
     else if (sent.state == Sent::never && (sent.isCalledBack || !(cbSend->isEnabled() || sent.waitsFor)))
         MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
-    else if (sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
+    else if (sent.hasLeft && (sent.state == Sent::formerVersion || sent.isCalledBack || sent.lastLeft > told_))
         MessageDlgDefault(sent.state == Sent::thisVersion ? tr("The receiver has got this already. It cannot be called back.")
                           : tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
 }

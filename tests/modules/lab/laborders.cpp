@@ -305,7 +305,16 @@ private slots:
         // What the laboratory has refused is to leave again, although it knows a former version.
         QVERIFY(!folders.Fetch().isEmpty() && GetSent(id).hasLeft);
         desk.clinic.Run("UPDATE MessageOut SET AppAckError = 1 WHERE MsgOutID = (SELECT MAX(MsgOutID) FROM MessageOut)");
-        desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, 'Refused by North Lab', ?, 100012)", {id, Now()});
+        const auto putBack = [&] {
+            desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (?, 'Refused by North Lab', ?, 100012)", {id, Now()});
+        };
+        putBack();
+        {
+            const Answers untick;
+            QVERIFY(Trigger(EditOrder(desk, id), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !GetSent(id).waitsFor);
+            QCOMPARE(untick.texts, QStringList("This version has not been sent.\r\nPrevious version has been sent."));
+        }
+        putBack();
         {
             Answers yes{mrYes};
             auto &refused = EditOrder(desk, id);
