@@ -209,7 +209,7 @@ void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
     const bool isHidden = now && now->IsStopped() && !now->IsOver();           // the list offers no other row of it
     MessageDlgDefault(!now && isHere ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(entry.name + ' ' + entry.strength)
                       : isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(entry.name, FrameData()->GetUser(now->doseChangedBy).name)
-                                 : tr("%1 has been changed since the list was read. Choose it again.").arg(entry.name),
+                                 : Module().HasMovedOn(entry.name, now.value_or(entry)),
                       mtWarning, mbOK);
     PostDataRowUpdated(entry.id);
 }
@@ -305,10 +305,10 @@ std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
     Renewals beside;
     QStringList former;
     const auto isOther = [this](const DrugLine &line) {         // or the former one put right
-        return !Module().IsForm(stored_) || !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower());
+        return Module().IsForm(stored_) ? !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower()) : !Told(line).IsTakenLike(*line.Taken);
     };
     for (const DrugLine *const line : lines_)
-        if (const auto entry = line->Origin == loCopiedCurrent && isOther(*line) ? line->Taken : std::nullopt; entry && entry->IsCurrent()) {
+        if (const auto &entry = line->Taken; line->Origin == loCopiedCurrent && entry && entry->IsCurrent() && isOther(*line)) {
             former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
             beside << line;
         }

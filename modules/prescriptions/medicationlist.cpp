@@ -114,7 +114,7 @@ void MedicationOverview::Edit()
     const bool wasStopped = row->kind == "F" || row->IsDiscontinued() || !row->doseChangedDate.IsEmpty();
     if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row->id)); now.IsStopped()) {
         ReloadSoon();
-        throw Error(tr("%1 has been changed since the list was read. Choose it again.").arg(row->name));
+        throw Error(Module().HasMovedOn(row->name, now));
     }
     Module().ChosenLine = row->sortOrder;
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");

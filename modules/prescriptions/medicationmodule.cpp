@@ -101,6 +101,11 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
+QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
+{
+    return (now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.") : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
+}
+
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const
 {
     const ClinicForms forms;

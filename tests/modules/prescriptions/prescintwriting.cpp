@@ -816,7 +816,7 @@ private slots:
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() == isSent || Trigger(*renewal, "cbSend")));
             QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 1 + isSent);
             const QString former = isSent ? "message" : "prescription of Kardprov 25 mg";
-            QVERIFY2(answers.texts.size() == 2 + !isSent
+            QVERIFY2(answers.texts.size() == 1 + !isSent
                          && answers.texts.last().startsWith("The message folder does not answer. The former " + former + " is called back as soon as it does"),
                      qPrintable(answers.texts.join('|')));
         }
@@ -1127,14 +1127,16 @@ private slots:
             const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}, {"Package", "98 tabletter"}}, 517);
             static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}, {drug}};
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            const bool isOther = field == QString("edtStrength");
             const Answers answers{mrYes, mrYes};
             QVERIFY(Type(LineInFront(*renewal), field, text) && renewal->Save());
-            QCOMPARE(answers.texts[0], "On the medication list stands already:\r\nLipiprov 20 mg, 1 tablett\r\nDoes the new prescription take its place?");
+            QCOMPARE(answers.texts.filter("On the medication list").join('|'),
+                     isOther ? "On the medication list stands already:\r\nLipiprov 20 mg, 1 tablett\r\nDoes the new prescription take its place?" : "");
             auto written = desk.Written();
             std::erase_if(written, IsFormer);
             const PrescInt &last = written.back();
             QVERIFY(QStringList({last.comment, last.strength, last.package, ""}).contains(text));
-            QVERIFY2(written.size() == (*text ? 2 : 1) && answers.texts.size() == int(written.size()), qPrintable(answers.texts.join('|')));
+            QVERIFY2(written.size() == (*text ? 2 : 1) && answers.texts.size() == int(written.size()) - !isOther, qPrintable(answers.texts.join('|')));
         }
     }
 

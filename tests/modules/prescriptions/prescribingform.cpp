@@ -574,7 +574,7 @@ private slots:
         const Answers answers;
         QWidget &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
-        QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
+        QCOMPARE(answers.texts, QStringList{"Warprov has been discontinued since the list was read."});
 
         // The other one is changed on the page beside the renewal, and beside its editor.
         QWidget &entry = *desk.Edit(1102);
