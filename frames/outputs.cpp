@@ -19,6 +19,7 @@ Sent GetSent(DataRowID row, int version)
     Sent sent;
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
+    std::tie(sent.open, sent.refusal) = std::tuple(rows.Text("Open"), rows.Text("Refusal"));
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))
@@ -43,9 +44,15 @@ QString Sent::Text(const QString &hasBeenSent) const
     return (hasLeft ? Outputs::tr("Previous version has been sent") : Outputs::tr("The message waits in the outbox")) + (hasBeenSent.endsWith('.') ? "." : "");
 }
 
-QString Sent::WhoSends() const
+QString Sent::WhoSends(const QString &first) const
 {
-    return waitsFor ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(FrameData()->GetUserByUserID(waitsFor).name) : QString();
+    if (!waitsFor)
+        return first;
+    const QString list = FrameData()->GetUserByUserID(waitsFor).name;
+    return (first + "\r\n"
+            + (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
+               : refusal.isEmpty() ? Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open)
+                                   : Outputs::tr("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(open))).trimmed();
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)
@@ -122,25 +129,31 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
            || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<bool(const QString &drug)> &formHas)
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<bool(const Sent &sent)> &isRefused)
 {
     if (editor_.IsNew() || !Sends())
         return;
     const Sent sent = OutBox();
     if (sent.state == Sent::formerVersion)
         told_ = sent.lastLeft;
-    const bool isDoubled = !sent.sentSince.isEmpty() && (!formHas || (!sent.waitsFor && formHas(sent.sentSince)));
-    const QString doubled = formHas ? tr("This one is not sent. Correct that one if the pharmacy has to know of the change.") : tr("Do you want to send it now?");
-    const QString question = isDoubled ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + doubled
+    const bool isThere = sent.state == Sent::thisVersion && sent.hasLeft && editor_.IsAsStored();           // the receiver has all of it
+    const bool refuses = isRefused && !sent.refusal.isEmpty() && isRefused(sent), isDoubled = !isRefused && !sent.sentSince.isEmpty();
+    if (refuses && !(sent.waitsFor && isThere)) {
+        if (!sent.waitsFor)             // else he hears it after the save, with the drugs that are still to be sent
+            MessageDlgDefault(sent.refusal + (sent.sentSince.isEmpty() ? QString() : "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.")),
+                              mtWarning, mbOK);
+        return Propose(cbSend, false);
+    }
+    const QString question = isDoubled ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + tr("Do you want to send it now?")
                              : sent.state == Sent::thisVersion ? ofThisVersion
                              : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") + "\r\n" + resend
                              : editor_.IsAsStored() || !sent.waitsFor ? ofUnsent : QString();
-    const auto [kind, buttons] = isDoubled && formHas ? std::pair(mtWarning, TMsgDlgButtons(mbOK)) : std::pair(mtConfirmation, mbYes | mbNo);
-    if (question.isEmpty() || MessageDlgHelp(question, kind, buttons, {}, isDoubled ? mbNo : mbYes) == mrYes)
+    const bool isWanted = question.isEmpty() || MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, isDoubled ? mbNo : mbYes) == mrYes;
+    if (isWanted && !refuses)
         return;
     Propose(cbSend, false);
-    if (sent.state == Sent::thisVersion && sent.hasLeft && editor_.IsAsStored())
-        touched_ << cbSend;             // the receiver has all of it, so it does not stand on "To send" any more
+    if (!isWanted && isThere)
+        touched_ << cbSend;             // so it does not stand on "To send" any more
 }
 
 void Outputs::TellIfUnsent() const
@@ -181,7 +194,8 @@ bool Outputs::CarryOut()
         TellWhatIsCalledBack();
         Propose(cbSend, false);
     } else if (const Sent sent = OutBox(); sent.waitsFor) {
-        MessageDlgDefault((sent.state == Sent::thisVersion ? QString() : tr("This version has not been sent.") + "\r\n") + sent.WhoSends(), mtInformation, mbOK);
+        const QString why = !sent.refusal.isEmpty() ? sent.refusal : sent.state == Sent::thisVersion ? QString() : tr("This version has not been sent.");
+        MessageDlgDefault(sent.WhoSends(why), mtInformation, mbOK);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

@@ -20,11 +20,14 @@ struct Sent {
     bool mayBeHeld = false;             // what waits does not leave if such a one has left, also one of another form with the drug
     QString sentSince;                  // a drug of the record, in another prescription: the patient would get it twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
+    QString open;                       // for these drugs, where it is a prescription
+    QString refusal;                    // why the prescription is not sent as it stands; it begins with the drug
     bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
     bool IsCanceled() const { return state == never && isCalledBack && !waitsFor; }            // so it is as if it had never been sent
-    QString WhoSends() const;           // "What is still to be sent waits on the "To send" list of Strand, Bo."; empty when nothing does
+    // "What is still to be sent waits on the "To send" list of Strand, Bo.", below a first sentence. Drugs are named, also with another way where this one is closed.
+    QString WhoSends(const QString &first = {}) const;
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;
 };
@@ -73,8 +76,8 @@ public:
     // ticked "Send" himself is asked.
     bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold);
     // No takes the tick away. "resend" is asked after what has been sent, "ofUnsent" where nothing has, unless a change of what stands on "To send" is saved.
-    // A form that still has a drug that another one has told is not offered: the server refuses it.
-    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<bool(const QString &drug)> &formHas = {});
+    // A form that is refused, as it stands in the editor, is not offered.
+    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<bool(const Sent &sent)> &isRefused = {});
 
 private:
     friend EditFrameBase;

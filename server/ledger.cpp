@@ -2,6 +2,12 @@
 #include "core/facade/prescriptions/drug.h"
 #include "server/areas/prescriptions/prescriptions.h"
 
+namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
+};
+}
+
 const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &that) const
 {
     const auto found = std::find_if(messages.rbegin(), messages.rend(), that);
@@ -31,12 +37,16 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
     });
 }
 
-bool Ledger::IsToSend(DataRowID id) const
+QStringList Ledger::Open(DataRowID id) const
 {
+    QStringList open;
     const Record record = records_.value(id);
-    return record.isAsked && !record.isDeleted && std::ranges::any_of(record.lines, [&](const Line &line) {
-        return !line.present.isEmpty() && !IsTold(line, record.after, Has(id, record.after));
-    });
+    for (const Line &line : record.lines)
+        if (record.isAsked && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, Has(id, record.after)))
+            open << line.presentName;
+    open.sort();
+    open.removeDuplicates();
+    return open;
 }
 
 QList<int> Ledger::ToTell(DataRowID record) const
@@ -53,11 +63,15 @@ DataRowID Ledger::Present(DataRowID id) const
     return record.isAlone && !record.lines[0].present.isEmpty() ? DataRowID(std::ranges::max(record.lines[0].present)) : record.isDeleted ? DataRowID() : id;
 }
 
-QString Ledger::FormerDrug(DataRowID record) const
+QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
-    const auto lines = records_.value(record).lines;
-    const auto former = std::ranges::find_if(lines, &Line::isFormer);
-    return former == lines.end() ? QString() : former->name;
+    if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
+        return Texts::tr("%1 has been sent in another prescription since. This one is not sent.").arg(sent);
+    for (const Line &line : records_.value(id).lines)
+        if (line.isFormer)
+            return (line.present.isEmpty() ? Texts::tr("%1 has been discontinued. The prescription is not sent.")
+                                           : Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")).arg(line.name);
+    return {};
 }
 
 // Or asked for, as far as messages show that: the clocks of the desks differ.
@@ -134,7 +148,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             ReadDrugs(store, list, these);
     for (auto [id, record] : records_.asKeyValueRange())
         if (record.lines.isEmpty())
-            record.lines = {{id, id.value, id.value, {}, {id.value}}};
+            record.lines = {{.record = id, .entry = id.value, .drug = id.value, .present = {id.value}}};
     for (Recordset rows = store.Read("SELECT m.MsgOutID, s.DataRowID, s.Version, m.CreatedBy, m.ToAddressID, m.AddressName, s.MsgCreated, m.AckRecv, "
                                      "m.AppAckError, m.Canceled, m.FileID, t.ToldID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
                                      "LEFT JOIN Tells t ON t.MsgOutID = m.MsgOutID WHERE s.DataRowID IN (SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? "
@@ -174,12 +188,13 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);
-        Line line{id, entry, DrugOf(entry), drug.name, {}, entry > 0};
+        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)                  // on no list
             line.present << entry;
         for (const Entry &now : taken)
             if (DrugOf(now.id) == line.drug) {
                 line.present << now.id;
+                line.presentName = now.DisplayName();
                 line.isFormer &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
         records_[id].lines << line;

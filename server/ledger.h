@@ -38,10 +38,12 @@ public:
     bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
-    bool IsToSend(DataRowID record) const;              // somebody has asked for that, or it came back; and no message since tells all that it has to tell
+    // What is still to be sent of it, since somebody has asked for that, or it came back, and no message has told it since: drugs by name, or itself without one.
+    QStringList Open(DataRowID record) const;
+    bool IsToSend(DataRowID record) const { return !Open(record).isEmpty(); }
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; or more
-    // The name of a drug that the medication list has otherwise than the record, or no longer
-    QString FormerDrug(DataRowID record) const;
+    // Why a prescription is not sent as it stands, beginning with the drug. A form never gives one twice; a drug that is sent alone does when the user says so.
+    QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
@@ -55,9 +57,9 @@ private:
     struct Line {
         DataRowID record;
         int entry = 0, drug = 0;        // the record itself, where it is no prescription
-        QString name = {};
+        QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
-        bool isFormer = false;          // they say something else
+        bool isFormer = false;          // they say something else, or there are none
     };
     struct Record {
         int version = 0;

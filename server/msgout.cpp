@@ -162,14 +162,14 @@ Recordset GetSentVersions(Call &call, DataRowID row)
 {
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
-                                 "0 AS WaitsFor:int, '' AS SentSince:memo FROM SentVersion s JOIN MessageOut m ON 1 = 1");
+                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS Open:memo FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
     const UserID owner(store.Value("SELECT r.OwnerID FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).toInt());
     if (!owner)
         return sent;
     const Ledger ledger(store, {row});
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row)};
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row), ledger.Refusal(row), ledger.Open(row).join(", ")};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.Waits() && std::ranges::any_of(ledger.messages, [&](const auto &each) { return each.id < next.id && each.MayStillLeave() && ledger.Replaces(next, each); });
@@ -178,7 +178,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
         if (each.record == row && !each.isRefused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
                                      each.isCanceled, each.IsCalledBack(), mayBeHeld(each), false} + record);
-    if (sent.IsEmpty() && record != QVariantList{0, QString()})
+    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString()})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
     if (!sent.IsEmpty())
@@ -199,22 +199,15 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
     const Ledger ledger(store, {row});
-    // Whoever sends it, and from wherever: the patient would get the drug twice.
-    if (const QString sent = drugs && drugs->lines ? ledger.SentElsewhere(row, message.address) : QString(); !sent.isEmpty())
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been sent in another prescription since. "
-                                                                  "Correct that one, or delete the drug in this one before you send it.").arg(sent));
-    const QString former = drugs ? ledger.FormerDrug(row) : QString();
-    // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
-    if (known >= 0 && former.isEmpty() && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.HasCome(); })))
-        return 0;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
         return known >= 0 ? 0 : throw ServerError(erModifyNotLastVersion);      // it stays on the list
-    if (!former.isEmpty())
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has been discontinued or has another form, strength or dosage now. "
-                                                                  "The prescription is not sent.").arg(former)
-                    + (drugs->lines ? "\r\n" + QCoreApplication::translate("MessageNetwork", "Edit it, and delete this drug there, or write it as the medication list has it. "
-                                                                                             "Then it can be sent. If it was a mistake, delete the prescription.") : QString()));
+    // Whoever sends it, and from wherever: the patient would get a drug twice, or otherwise than he takes it now.
+    if (const QString refusal = drugs ? ledger.Refusal(row, message.address) : QString(); !refusal.isEmpty())
+        throw Error(refusal);
+    // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
+    if (known >= 0 && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.HasCome(); })))
+        return 0;
     const Recordset record = store.Read("SELECT r.OwnerID, v.Draft FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                         "WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
     if (record.IsEmpty())

@@ -275,21 +275,21 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
     QStringList told, rest;
     for (const auto &[drug, before] : drugs) {
-        const Recordset sent = Module().GetSentDrug(drug.id);
+        const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : DataRowID());
         const std::optional<PrescEntry> now = TakenOf(drug.id);
         const TakenDrug given = before.IsNull("Dosage") ? TakenDrug(drug) : KnownOfRow<TakenDrug>(before);
         const bool isAsThere = now && now->IsSameDrug(given) && now->Says(given.dosage);
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");
-        const QString waits = hasWaited && (!own.waitsFor || sent.Bool("CalledBack")) ? Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends() : QString();
+        const QString waits = (hasWaited && (!own.waitsFor || sent.Bool("CalledBack"))) || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QString();
         QString text;
         if (before.Bool("HasLeft") && !isAsThere)
-            text = tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.");
+            text = Module().PharmacyGoesOnWith(given);
         else if (sent.Bool("MayStillLeave") && !own.mayBeHeld)      // else he has heard that the new one waits if the former one has left
             text = tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
                       "look into the outbox later.");
-        else if (!waits.isEmpty())
+        else if (hasWaited && !waits.isEmpty())
             text = tr("The former prescription of %1 does not leave any more.");
-        told << text.replace("%1", (given.name + ' ' + given.strength).trimmed());
+        told << text.replace("%1", given.DisplayName());
         rest << waits;
     }
     told << rest;

@@ -59,6 +59,7 @@ private:
     void cmbOutputChange();
 
     bool AskForOutput() override;
+    bool IsRefused(const Sent &sent) const override;
     bool IsGivenOut() const override;
     ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;

@@ -40,6 +40,14 @@ bool FormEditor::AskForOutput()
     return prints || MayGoOnWith(lines_, sends || (hasForm && Output() == outTelephone) ? Leaves : StaysHere);
 }
 
+// What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
+bool FormEditor::IsRefused(const Sent &sent) const
+{
+    return std::ranges::any_of(lines_, [&](const DrugLine *line) {
+        return sent.refusal.startsWith(line->DisplayName()) && (!sent.sentSince.isEmpty() || !IsTyped(*line));
+    });
+}
+
 bool FormEditor::IsGivenOut() const
 {
     if (Output() != outElectronic)

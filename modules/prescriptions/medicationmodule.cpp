@@ -93,17 +93,50 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     if (told.isEmpty() && sent.Bool("CalledBack"))
         told << tr("The prescription of %1 had not left yet, and is called back.")
                     + (sent.Bool("MayBeOnPaper") ? "\r\n" + tr("If it was printed, the paper can still be dispensed.") : QString());
-    const QString waits = Sent{.waitsFor = sent.Get<UserID>("WaitsFor")}.WhoSends();
+    const QString waits = WhoSends(sent);
     if (told.isEmpty() && (more.isEmpty() || waits.isEmpty()))
         return;
-    told = {told.join("\r\n").replace("%1", (drug.name + ' ' + drug.strength).trimmed()), more, waits};
+    told = {told.join("\r\n").replace("%1", drug.DisplayName()), more, waits};
     told.removeAll(QString());
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
+QString MedicationModule::WhoSends(const Recordset &sentDrug)
+{
+    return Sent{.waitsFor = sentDrug.Get<UserID>("WaitsFor"), .open = sentDrug.Text("Open"), .refusal = sentDrug.Text("Refusal")}.WhoSends();
+}
+
+QString MedicationModule::PharmacyGoesOnWith(const PrescDrug &former)
+{
+    return tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.").arg(former.DisplayName());
+}
+
 QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 {
-    return (now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.") : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
+    return (now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.")
+                                 : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
+}
+
+// While the message folder was silent the pharmacy may have got a former dosage. In the editor he hears that, but not on "To send".
+bool MedicationModule::ProcessDataRow(DataRowID id)
+{
+    const QueuedSending *const queued = QueuedSending::current;
+    const bool isHandled = SendRow(id);
+    if (!isHandled || !queued || !queued->isFromList || GetSent(id, queued->version).state != Sent::thisVersion)
+        return isHandled;
+    const RecordRows record = GetRow(id);
+    QStringList told;
+    for (Recordset line = IsForm(record) ? record.children[0] : record; !line.Eof(); line.Next()) {
+        const auto drug = KnownOfRow<TakenDrug>(line);
+        const Recordset sent = GetSentDrug(line.Get<DataRowID>(IsForm(record) ? "PrescDataRowID" : "DataRowID"), id);
+        if (sent.IsNull("Dosage") || !sent.Bool("HasLeft"))
+            continue;
+        if (const auto former = KnownOfRow<TakenDrug>(sent); !drug.IsSameDrug(former) || !drug.Says(former.dosage))
+            told << PharmacyGoesOnWith(former);
+    }
+    if (!told.isEmpty())
+        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+    return true;
 }
 
 Recordset MedicationModule::PrintFields(const RecordRows &entries) const

@@ -29,16 +29,20 @@ public:
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
+    static QString PharmacyGoesOnWith(const PrescDrug &former);                 // beside what was sent now
+    static QString WhoSends(const Recordset &sentDrug);                         // what still waits of it, and of the drugs beside it
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }
 
+    bool ProcessDataRow(DataRowID id) final;
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;
     QString GetCaption(const QString &commandText = {}) const override;
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
 
 protected:
+    virtual bool SendRow(DataRowID id) = 0;             // for ProcessDataRow
     MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame);
 
     // In the constructor

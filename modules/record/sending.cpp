@@ -34,7 +34,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
                                     ? QCoreApplication::translate("Sending", "A colleague has changed this meanwhile, so it was not sent. "
                                                                              "Read it before you send it.")
                                     : QCoreApplication::translate("Sending", "Datarow removed from to send list");
-            MessageDlgDefault((has + "\r\n" + sent.WhoSends()).trimmed(), mtWarning, mbOK);
+            MessageDlgDefault(sent.WhoSends(has), mtWarning, mbOK);
             return true;
         }
     } catch (const FacadeError &error) {
@@ -45,11 +45,12 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
             msgOut.SetToSend(ticket, row, description);
         const QString added = settings.confToSend && !stoodThere ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
         // Whoever corrects what waits there, or tries to send it, has to know who does.
-        if (const QString text = version > 1 || stoodThere ? (added + "\r\n" + GetSent(row).WhoSends()).trimmed() : added; !text.isEmpty())
+        if (const QString text = version > 1 || stoodThere ? GetSent(row).WhoSends(added) : added; !text.isEmpty())
             MessageDlgDefault(text, mtInformation, mbOK);
         return true;
     } catch (const Error &refusal) {        // of this record; the user can go on with others
-        MessageDlgDefault(refusal.Text(), mtWarning, mbOK);
+        const Sent sent = GetSent(row, version);
+        MessageDlgDefault(sent.open.isEmpty() ? refusal.Text() : sent.WhoSends(refusal.Text()), mtWarning, mbOK);
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});

@@ -291,7 +291,7 @@ private:
     {
         Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT t.DataRowID FROM ToSend t) AND " + whose.text + " AND r.UnitID + 0 = ?",
                                                                  whose.values + SqlValues{call.unit}}),
-                                      {", t.Description, 0 AS MsgOutID:int", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
+                                      {", t.Description, 0 AS MsgOutID:int, '' AS Open:memo", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
                                        QString("ORDER BY r.DataRowID") + Store::allRows});
         QList<DataRowID> records;
         for (; !rows.Eof(); rows.Next())
@@ -299,11 +299,14 @@ private:
         const Ledger ledger(call.store, records);
         for (rows.First(); !rows.Eof();)
             ledger.IsToSend(rows.Get<DataRowID>("DataRowID")) ? rows.Next() : rows.Delete();
-        for (rows.First(); !rows.Eof(); rows.Next())
-            if (const auto *const message = ledger.LastHeard(rows.Get<DataRowID>("DataRowID"))) {
+        for (rows.First(); !rows.Eof(); rows.Next()) {
+            const auto record = rows.Get<DataRowID>("DataRowID");
+            rows.Set("Open", ledger.Open(record).join(", "));
+            if (const auto *const message = ledger.LastHeard(record)) {
                 rows.Set("MsgOutID", message->id);
                 rows.Set("Description", WhatHasCome(ledger, *message));
             }
+        }
         rows.AcceptChanges();
         rows.First();
         return rows;

@@ -29,7 +29,9 @@ void ChangeAsSiv(MessageDesk &desk, const QString &comment)
 
 QStringList Queued(ListFrame &list)
 {
-    QStringList ids = Texts(list.TreeList, 6).filter(QRegularExpression("^\\d+$"));
+    QStringList ids = Texts(list.TreeList, 6).filter(QRegularExpression("(^|: )\\d+$"));
+    for (QString &id : ids)
+        id = id.section(": ", -1);      // a prescription names its drugs before
     ids.sort();
     return ids;
 }
@@ -96,6 +98,23 @@ private slots:
         QCOMPARE(desk.network.Waiting(), 4);
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM SentVersion s JOIN DataRow r ON r.DataRowID = s.DataRowID JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
                                    "JOIN Patient p ON p.PatientID = r.PatientID WHERE m.AckRecv IS NULL AND INSTR(m.Msg, p.CodeNumber) > 0").toInt(), 4);
+    }
+
+    // One dosage was corrected on the medication list. He is asked for no password before he hears that, and of the other drug, too.
+    void aFormThatIsRefusedSaysWhichDrugsAreStillToBeSent()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID)");
+        desk.clinic.Run("UPDATE PrescSV SET Dosage = '1 tablett' WHERE DataRowID = 1102");
+        QueueAsSiv(desk, {1104});
+        ListFrame &list = desk.List("ToSend");
+        list.TreeList->SetSelectedRow(1);
+        QCOMPARE(list.TreeList->GetFocusedRow()->GetText(6), "Dolprov 500 mg, Warprov 2,5 mg: 1104");
+        const Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
+                                            "Still to be sent: Dolprov 500 mg, Warprov 2,5 mg. \"New form/Copy\" sends what you tick on the medication list."));
+        QCOMPARE(Queued(list), QStringList("1104"));
     }
 
     void whatAColleagueHasChangedIsReadBeforeItIsSent()

@@ -11,6 +11,11 @@ QString StrengthText(const QString &strength, const QString &unit, double number
     return strength.trimmed().isEmpty() ? (number > 0 ? DecimalText(number) + ' ' : QString()) + unit : strength;
 }
 
+QString PrescDrug::DisplayName() const
+{
+    return (name + ' ' + StrengthText(strength, strengthUnit, strengthNum)).trimmed();
+}
+
 bool PrescDrug::IsSameDrug(const PrescDrug &other) const
 {
     const auto told = [](const PrescDrug &drug) {       // a desk of another country has written "2.5 mg"

@@ -12,6 +12,7 @@ struct PrescDrug {
     double strengthNum = 0;
     QString indication;
 
+    QString DisplayName() const;                        // with its strength
     bool IsSameDrug(const PrescDrug &other) const;      // to who reads it: a drug that was typed has no number
 
     static constexpr auto DrugFields()

@@ -43,8 +43,8 @@ public:
 
     // What has become of a drug, in whatever dosage it was prescribed. One row: HasLeft, the pharmacy has it; MayStillLeave, it is to be called back, and the
     // message folder does not answer; CalledBack, its last message was; MayBeOnPaper, the patient may have it so, too; WaitsFor, on whose "To send" list it
-    // stands; Name, Strength, StrengthNum, StrengthUnit, Form and Dosage, as the last prescription has them that was given out, also on paper; Dosage is null when there
-    // is none, or a later one is still to leave.
+    // stands, with Open and Refusal as of IDRMsgOut; Name, Strength, StrengthNum, StrengthUnit, Form and Dosage, as the last prescription has them that was given
+    // out, also on paper. They are null when there is none, or a later one is still to leave.
     // "beside" is a form, or a prescription that is sent by itself, of which nothing is told.
     virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}) = 0;
 

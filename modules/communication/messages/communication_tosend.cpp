@@ -59,7 +59,8 @@ void TfrmCommunicationToSend::Fill()
     Show(std::move(records));
     for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
         if (const WaitingRecord *const record = RecordOf(row); record && rows.Locate("DataRowID", record->id)) {
-            row->GetCell(colDescription)->SetText(rows.Text("Description"));
+            const QString open = rows.Text("Open");
+            row->GetCell(colDescription)->SetText((open.isEmpty() ? QString() : open + ": ") + rows.Text("Description"));
             known_[record->id] = rows.Int("MsgOutID");
         }
 }
@@ -94,8 +95,12 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     if (!module)
         return false;
     const QueuedSending sending{record.id, record.version, known_[record.id]};
-    if (GetSent(record.id).waitsFor && module->ProcessDataRow(record.id))
+    if (const Sent sent = GetSent(record.id); sent.waitsFor && !sent.refusal.isEmpty()) {           // before he is asked for password and receiver
+        MessageDlgDefault(sent.WhoSends(sent.refusal), mtWarning, mbOK);
+        return false;
+    } else if (sent.waitsFor && module->ProcessDataRow(record.id)) {
         return true;
+    }
     if (!GetSent(record.id).waitsFor)
         MessageDlgDefault(tr("Datarow removed from to send list"), mtInformation, mbOK);
     return false;

@@ -56,7 +56,7 @@ void TZVPrescriptionDkData::EditPrescDkPatientInfo(QWidget *owner)
         PostPrivateUpdate(puPatientInfo);
 }
 
-bool TZVPrescriptionDkData::ProcessDataRow(DataRowID id)
+bool TZVPrescriptionDkData::SendRow(DataRowID id)
 {
     return IsForm(GetRow(id)) && SendPrescriptionDk(id, true);
 }

@@ -15,7 +15,7 @@ public:
 
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {420, 100}; }
-    bool ProcessDataRow(DataRowID id) override;
+    bool SendRow(DataRowID id) override;
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {

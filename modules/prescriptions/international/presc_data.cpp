@@ -86,7 +86,7 @@ Recordset TZVPrescData::PrintFields(const RecordRows &rows) const
     return fields;
 }
 
-bool TZVPrescData::ProcessDataRow(DataRowID id)
+bool TZVPrescData::SendRow(DataRowID id)
 {
     const RecordRows rows = GetRow(id);
     const auto drug = FromRow<PrescInt>(rows);

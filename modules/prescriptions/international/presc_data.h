@@ -12,7 +12,7 @@ public:
     explicit TZVPrescData(QObject *container);
 
     QSize GetMiniSize(const QString &) const override { return {300, 100}; }
-    bool ProcessDataRow(DataRowID id) override;
+    bool SendRow(DataRowID id) override;
 
     Recordset NewEntry() override { return Ask(&IPresc::NewPrescription); }
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override

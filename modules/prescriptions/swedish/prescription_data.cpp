@@ -85,7 +85,7 @@ void TZVPrescriptionData::OpenPatientInfo()
     ExecuteCommand(command.GetCommandText());
 }
 
-bool TZVPrescriptionData::ProcessDataRow(DataRowID id)
+bool TZVPrescriptionData::SendRow(DataRowID id)
 {
     auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, id);
     return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && ConfirmPassword(head) && SendPrescriptionMessage(id);

@@ -32,7 +32,7 @@ public:
     QIcon GetImage(const QString &parameters = {}) const override;
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {350, 100}; }
-    bool ProcessDataRow(DataRowID id) override;
+    bool SendRow(DataRowID id) override;
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {

@@ -190,7 +190,8 @@ QString ChildFields(const ChildTable &table)
 
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
 {
-    const QString lines = forms ? QString("f.DeliveryType FROM %1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version").arg(forms->table, forms->children[0].name)
+    const QString lines = forms ? QString("f.DeliveryType FROM %1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version")
+                                      .arg(forms->table, forms->children[0].name)
                                 : QString("'' AS DeliveryType:text FROM %1 l").arg(type.table);
     SqlValues values{drug, beside};
     const QString visible = DataRows(call).Visible({}, values);
@@ -215,29 +216,36 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         bool IsOver() const { return !waitsFor && sent && (sent->isRefused || sent->IsCalledBack()); }
     };
     std::vector<Way> ways;
+    QStringList open;
+    QString refusal;
     line.First();
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(line)) {
         const Ledger::Message *const sent = ledger.Find(line.Int("MsgOutID"));
-        const bool isToSend = ledger.IsToSend(line.Get<DataRowID>("DataRowID")), isDeleted = line.Bool("Deleted");
+        const auto record = line.Get<DataRowID>("DataRowID");
+        const bool isToSend = ledger.IsToSend(record), isDeleted = line.Bool("Deleted");
         const QString delivery = line.Text("DeliveryType");
         if (sent ? !ledger.IsReplaced(*sent) && !(isDeleted && sent->IsCalledBack()) : !isDeleted && (isToSend || QStringList{"P", "T", "E"}.contains(delivery)))
             ways.push_back({sent, told, isToSend ? line.Get<UserID>("OwnerID") : UserID(), delivery.isEmpty() || delivery == "P"});
+        if (isToSend) {
+            open << ledger.Open(record);
+            refusal = refusal.isEmpty() ? ledger.Refusal(record) : refusal;
+        }
         line.Next();
     }
     using enum FieldType;
-    Recordset answer({{"HasLeft", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"WaitsFor", Integer}, {"Name"}, {"Strength"},
-                      {"StrengthNum", Double}, {"StrengthUnit"}, {"Form"}, {"Dosage", Memo}});
+    Recordset answer({{"HasLeft", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"WaitsFor", Integer}, {"Open", Memo},
+                      {"Refusal", Memo}, {"Name"}, {"Strength"}, {"StrengthNum", Double}, {"StrengthUnit"}, {"Form"}, {"Dosage", Memo}});
     if (ways.empty())
         return answer;
+    open.removeDuplicates();
     const auto any = [&](const auto &is) { return std::ranges::any_of(ways, is); };
     const Way &last = std::ranges::max(ways, {}, [](const Way &way) { return way.sent ? way.sent->id : 0; });
-    // The last one that he has or may get: where that was called back or refused, he has the former one.
-    const auto valid = std::ranges::find_if_not(ways, &Way::IsOver);
-    const Way &given = valid == ways.end() ? ways.front() : *valid;
-    const bool isGivenOut = !given.IsOver() && !given.waitsFor && !(given.sent && given.sent->Waits());
-    answer.AddRow({any([](const Way &way) { return way.sent && way.sent->HasCome(); }), any([](const Way &way) { return way.sent && way.sent->MayStillLeave(); }),
-                   last.sent && last.sent->IsCalledBack(), any(&Way::mayBeOnPaper), std::ranges::max(ways, {}, &Way::waitsFor).waitsFor.value, given.drug.name,
-                   given.drug.strength, given.drug.strengthNum, given.drug.strengthUnit, given.drug.form, isGivenOut ? given.drug.dosage : QVariant()});
+    QVariantList given;                 // where the last one was called back or refused, he has the former one
+    if (const auto now = std::ranges::find_if_not(ways, &Way::IsOver); now != ways.end() && !now->waitsFor && !(now->sent && now->sent->Waits()))
+        given = {now->drug.name, now->drug.strength, now->drug.strengthNum, now->drug.strengthUnit, now->drug.form, now->drug.dosage};
+    answer.AddRow(QVariantList{any([](const Way &way) { return way.sent && way.sent->HasCome(); }),
+                               any([](const Way &way) { return way.sent && way.sent->MayStillLeave(); }), last.sent && last.sent->IsCalledBack(),
+                               any(&Way::mayBeOnPaper), std::ranges::max(ways, {}, &Way::waitsFor).waitsFor.value, open.join(", "), refusal} + given);
     answer.First();
     return answer;
 }

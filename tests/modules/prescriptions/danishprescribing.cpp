@@ -290,7 +290,7 @@ private slots:
         QVERIFY(Type(open, "EditInfo", "Haster") && static_cast<TZVFrame &>(open).Save() && Trigger(open, "btnSign"));
         QCOMPARE(desk.Messages(), 3);
         const QString question = "The pharmacy does not have this prescription.\r\nDo you want to send it now?";
-        QCOMPARE(answers.texts, (QStringList{question, "This version has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg.",
+        QCOMPARE(answers.texts, (QStringList{question, "This version has not been sent.\r\nStill to be sent, on the \"To send\" list of Anna Berg: Penprov 800 mg.",
                                              question, question}));
     }
 
@@ -314,7 +314,7 @@ private slots:
         const Answers answers;
         QWidget &again = *desk.Edit(refused);
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
-        QVERIFY2(answers.texts.last().startsWith("Penprov has been sent in another prescription since.\r\nThis one is not sent."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg has been sent in another prescription since. This one is not sent."), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
 
         // Nobody has to telephone when the pharmacy has it in the same dosage.

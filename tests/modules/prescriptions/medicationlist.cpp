@@ -243,7 +243,7 @@ private slots:
             QVERIFY(Trigger(*list, "btnDelete"));
             const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg, and goes on with it."
                                          : "The prescription of Dolprov 500 mg had not left yet, and is called back.\r\n"
-                                           "If it was printed, the paper can still be dispensed.\r\nWhat is still to be sent waits on the \"To send\" list of ";
+                                           "If it was printed, the paper can still be dispensed.\r\nStill to be sent: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
     }
@@ -572,7 +572,7 @@ private slots:
         for (const char *const table : {"PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage"})
             desk.clinic.Run(QString("UPDATE %1 SET Version = 2 WHERE DataRowID = 1104").arg(table));
         desk.clinic.Run("UPDATE DataRow SET LastVersion = 2 WHERE DataRowID = 1104");
-        QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().startsWith("What is still to be sent waits on the \"To send\" list of "));
+        QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().contains("on the \"To send\" list of "));
     }
 
     void numbersAndIntervals()

@@ -22,7 +22,7 @@
 namespace {
 const QDate today(2024, 6, 15);
 constexpr char changedMeanwhile[] = "A colleague has changed this meanwhile, so it was not sent. Read it before you send it.\r\n"
-                                    "What is still to be sent waits on the \"To send\" list of Anna Berg.";
+                                    "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.";
 
 QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
 QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
@@ -624,8 +624,7 @@ private slots:
                                                   {{sends, corrects}, 0, changedMeanwhile},
                                                   {{sends, fetches, corrects}, 1, "This has been sent meanwhile, so it has not been sent again."},
                                                   {{removes}, 0, "Datarow removed from to send list"},
-                                                  {{changesDosage}, 0, "Kardprov has been discontinued or has another form, strength or dosage now. "
-                                                                       "The prescription is not sent."}}) {
+                                                  {{changesDosage}, 0, "Kardprov 25 mg has another form, strength or dosage now. The prescription is not sent."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
@@ -707,7 +706,7 @@ private slots:
             const int before = waiting();
             QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + drugs && !folders.Waiting(), qPrintable(answers.texts.join('|')));
             QCOMPARE(answers.texts.filter("former"), isSent && !isCanceled ? QStringList("The former prescription of Kardprov 25 mg does not leave any more.\r\n"
-                                                                             "What is still to be sent waits on the \"To send\" list of Anna Berg.") : QStringList());
+                                                                             "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.") : QStringList());
         }
     }
 
@@ -761,19 +760,19 @@ private slots:
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
         answers.texts.clear();
         QVERIFY(Type(*editor, "ComboAddress", "[None]") && Trigger(*editor, "btnSave") && !folders.Waiting() && GetSent(DataRowID(1251)).waitsFor);
-        QVERIFY2(answers.texts.size() == 1 && answers.texts[0].startsWith("This version has not been sent.\r\nWhat is still to be sent waits"),
+        QVERIFY2(answers.texts.size() == 1 && answers.texts[0].startsWith("This version has not been sent.\r\nStill to be sent"),
                  qPrintable(answers.texts.join('|')));
 
         // It waits there in the new dosage, too.
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && GetSent(desk.Written().back().id).waitsFor && !GetSent(DataRowID(1251)).waitsFor);
-        QVERIFY2(answers.texts.last().contains("The new dosage has not been sent.\r\nWhat is still to be sent waits"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("The new dosage has not been sent.\r\nStill to be sent"), qPrintable(answers.texts.join('|')));
 
         // Also when the pharmacy never had any.
         std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(1252), "Not sent yet");
         auto *const first = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
         QVERIFY(Type(*first, "edtDosage", "1x1") && Trigger(*first, "btnSave"));
-        QCOMPARE(answers.texts.last(), "The new dosage has not been sent.\r\nWhat is still to be sent waits on the \"To send\" list of Anna Berg.");
+        QCOMPARE(answers.texts.last(), "The new dosage has not been sent.\r\nStill to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
     }
 
     // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.
@@ -798,7 +797,7 @@ private slots:
         Ask(&IPresc::SavePrescription, row);
         QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         QVERIFY(send(1251) && !folders.Waiting());
-        QVERIFY2(answers.texts.last() == "Kardprov has been sent in another prescription since.\r\nDo you want to send it now?" && answers.proposed == mbNo,
+        QVERIFY2(answers.texts.last() == "Kardprov 25 mg has been sent in another prescription since.\r\nDo you want to send it now?" && answers.proposed == mbNo,
                  qPrintable(answers.texts.join('|')));
     }
 

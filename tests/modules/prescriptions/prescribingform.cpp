@@ -542,7 +542,7 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
         const bool isStored = !isRenewal && output != "Printer";        // a form that is sent is refused after the save
-        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been changed" : isStored ? "Dolprov has been discontinued" : "Dolprov 500 mg is not on the medication list"),
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been discontinued" : isStored ? "Dolprov 500 mg has been discontinued" : "Dolprov 500 mg is not on the medication list"),
                  qPrintable(answers.texts.join('|')));
         QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
         QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 + isStored && !printer.jobs);
@@ -792,7 +792,8 @@ private slots:
         {
             const Answers refused{mrOk};
             QVERIFY(!desk.active->GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(id)));
-            QVERIFY2(refused.texts.value(0).startsWith("Dolprov") && refused.texts[0].contains("delete this drug there"), qPrintable(refused.texts.join('|')));
+            QVERIFY2(refused.texts.value(0).startsWith("Dolprov 500 mg has been discontinued.") && refused.texts[0].contains("Still to be sent: Lipiprov 20 mg."),
+                     qPrintable(refused.texts.join('|')));
         }
         QWidget &again = *desk.Edit(id);
         again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
@@ -856,7 +857,7 @@ private slots:
             QCOMPARE(folders.Waiting(), int(before == ListTidied));         // the pharmacy would learn nothing new
             QWidget &again = *desk.Edit(desk.Newest("PrescSVForm"));
             QVERIFY(Type(again, "EditInfo", "Ring") && (!*typed || TypeInLine(again, strlen(typed) > 3 ? "memDosage" : "edtDosage", typed)));
-            Send(again);
+            end == Refused ? Trigger(again, "btnSave") : Send(again);           // he is asked for no pharmacy
             const QString asked = answers.texts.join('|');
             QVERIFY2(folders.Waiting() == (end != Refused) && asked.contains("which then ends") == (end == EndsTheOther)
                          && asked.contains("is not on the medication list") == (end == EndsTheOther), qPrintable(QString::number(before) + asked));
@@ -934,22 +935,23 @@ private slots:
                 const Answers told;
                 QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
                 QVERIFY(!isFetched || !folders.Fetch().isEmpty());
-                QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0) && told.texts.isEmpty());
+                QCOMPARE(GetSent(refused).waitsFor.value, hasOther ? 12 : 0);
+                QCOMPARE(told.texts.join('|'), hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list." : "");
             }
 
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
             const Answers answers;
-            const QString refusal = "Dolprov has been sent in another prescription since. Correct that one, or delete the drug in this one before you send it.";
+            const QString refusal = "Dolprov 500 mg has been sent in another prescription since. This one is not sent.\r\n";
             Type(again, "EditInfo", "Ring");
-            hasOther ? Send(again) : Trigger(again, "btnSave");
-            QCOMPARE(answers.texts, QStringList(hasOther ? refusal : "Dolprov has been sent in another prescription since.\r\n"
-                                                                     "This one is not sent. Correct that one if the pharmacy has to know of the change."));
+            Trigger(again, "btnSave");          // he is asked for no pharmacy
+            QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
+                                                                    : "Correct the other one if the pharmacy has to know of the change.")));
             QVERIFY(folders.Waiting() == !isFetched && desk.Form(refused.value)[0].Int("Version") == 2);
             QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0));           // it could not leave from there
             const QueuedSending fromList{refused, 2, 0};
             QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(refused));
-            QCOMPARE(answers.texts.last(), refusal);
+            QCOMPARE(answers.texts.last(), hasOther ? answers.texts[0] : refusal.trimmed());
         }
     }
 
@@ -969,7 +971,8 @@ private slots:
             QVERIFY(*output == 'N' ? Trigger(*renewal, "btnSave") : Send(*renewal));
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output != 'N'));
             QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
-                                                "What is still to be sent waits on the \"To send\" list of Anna Berg."));
+                                                "Still to be sent: " + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
+                                                + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
         }
     }
 
@@ -1052,7 +1055,15 @@ private slots:
                 continue;
             }
             QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
-            QVERIFY(GetSent(DataRowID(desk.Newest("PrescSVForm"))).waitsFor == desk.session.user.userID && !folders.Waiting());
+            const DataRowID renewed(desk.Newest("PrescSVForm"));
+            QVERIFY(GetSent(renewed).waitsFor == desk.session.user.userID && !folders.Waiting());
+
+            // Who sends it from the list hears that the patient can fetch the former dosage, too.
+            answers.texts.clear();
+            const QueuedSending fromList{renewed, 1, GetSent(renewed).lastLeft};
+            QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1);
+            QCOMPARE(answers.texts, dosage == QString("1x3") ? QStringList()
+                                        : QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
         }
     }
 
@@ -1094,7 +1105,7 @@ private slots:
         QVERIFY(GetSent(id, 1).state == Sent::thisVersion);
         const Answers answers{mrOk, mrNo, mrOk};
         QVERIFY(Type(*desk.Edit(id.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QVERIFY2(answers.texts.size() == 3 && answers.texts[2].startsWith("This version has not been sent.\r\nWhat is still to be sent waits on"),
+        QVERIFY2(answers.texts.size() == 3 && answers.texts[2].startsWith("This version has not been sent.\r\nStill to be sent"),
                  qPrintable(answers.texts.join('|')));
         QVERIFY(GetSent(id).waitsFor && GetSent(id).isCalledBack);
 
