@@ -6,7 +6,7 @@
 namespace {
 constexpr char hidesRows[] = "hidesRows", proposed[] = "proposed";
 
-// Nothing has a data of its own, or a number that is none.
+// The first choice, unless it has a value of its own: some lists begin with a school or an agreement.
 bool IsAll(const QComboBox &choice)
 {
     const QVariant data = choice.currentData();
@@ -81,7 +81,7 @@ void Propose(QWidget *field)
     field->setProperty(proposed, ValueOf(field, *field->parentWidget()));
 }
 
-// One choice other than "All" always hides rows, also that of the user himself.
+// Not the choices: one other than "All" hides rows also when the list has made it, as when it begins with the user's own documents.
 void ProposeDatesAndTicks(const QWidget &panel)
 {
     for (QWidget *const field : panel.findChildren<QWidget *>())

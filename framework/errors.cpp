@@ -44,6 +44,16 @@ TModalResult Tell(const QString &text, TMsgDlgType type, TMsgDlgButtons buttons 
     return MessageDlgHelp(text, type, buttons, {}, buttons & mbNo ? mbNo : mbOK);
 }
 
+// A page has ten panels, and each asks the silent server: all that was to be read in one go is told once.
+void TellUnread(const QString &text)
+{
+    static bool isTold = false;
+    if (std::exchange(isTold, true))
+        return;
+    Tell(text, mtError);
+    QTimer::singleShot(0, qApp, [] { isTold = false; });
+}
+
 // With the report, which the support needs. No mail leaves without the user.
 void TellUnexpected(const QString &report)
 {
@@ -85,7 +95,8 @@ void Answer(QObject *where, const std::exception &error)
     QString report = "Error=" + KindOf(error) + '\n', text;
     if (const auto *readable = dynamic_cast<const Error *>(&error))
         text = readable->Text();
-    if (const auto *refusal = dynamic_cast<const FacadeError *>(&error); refusal && refusal->Number() != erUndefined && !refusal->IsRowChanged()) {
+    const auto *const refusal = dynamic_cast<const FacadeError *>(&error);
+    if (refusal && refusal->Number() != erUndefined && !refusal->IsRowChanged()) {
         report += "ErrCode=" + QString::number(refusal->Number()) + '\n';
         text += " ErrCode=" + QString::number(refusal->Number());
     }
@@ -95,12 +106,15 @@ void Answer(QObject *where, const std::exception &error)
     TZVError::GetErrorInfoText(info);
     report += info;
     TZVError::WriteLog(report);
+    const bool isSilent = refusal && refusal->Number() == erNotConnected, mayBeSaved = dynamic_cast<const AnswerLost *>(&error);
     if (text.isEmpty())
         TellUnexpected(report);
+    else if (isSilent && !mayBeSaved)
+        TellUnread(text);
     else
         Tell(text, mtError);
-    if (const auto *const lost = dynamic_cast<const FacadeError *>(&error); onAnswerLost && lost && lost->Number() == erNotConnected)
-        onAnswerLost(dynamic_cast<const AnswerLost *>(lost));
+    if (isSilent && onAnswerLost)
+        onAnswerLost(mayBeSaved);
 }
 
 void AnswerError(QPointer<QObject> where, std::exception_ptr error)

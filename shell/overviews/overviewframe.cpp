@@ -6,20 +6,6 @@
 #include "shell/overviews/overviewmodule.h"
 #include "shell/overviews/overviewpanel.h"
 
-// A server that does not answer is told once, not for each panel: they say it themselves.
-static void ReadEach(const QList<TZVMiniFrame *> &minis, void (TZVMiniFrame::*read)())
-{
-    std::map<std::string, std::pair<QPointer<QObject>, std::exception_ptr>> failures;
-    for (TZVMiniFrame *const mini : minis)
-        try {
-            (mini->*read)();
-        } catch (const std::exception &error) {
-            failures.try_emplace(error.what(), mini, std::current_exception());
-        }
-    for (const auto &[text, failure] : failures)
-        guarded(failure.first, [&] { std::rethrow_exception(failure.second); });
-}
-
 TfrmOverView::TfrmOverView(QWidget *parent) : TZVToolFrame(parent), pnlOverView(new QScrollArea)
 {
     helpContext = 101001;
@@ -80,7 +66,9 @@ void TfrmOverView::ShowLayout()
         panel->show();
         panel->layout()->activate();
     }
-    ReadEach(Minis(false), &TZVMiniFrame::LoadData);
+    for (const TZVPanel *const panel : panels_)
+        if (TZVMiniFrame *const mini = panel->GetMiniModule())
+            guarded(mini, [&] { mini->LoadData(); });
     PlacePanels();
 }
 
@@ -133,19 +121,12 @@ void TfrmOverView::PlacePanels()
         area.setMinimumSize(used.right() + 10, used.bottom() + 10);
 }
 
-QList<TZVMiniFrame *> TfrmOverView::Minis(bool caseBookModulesOnly) const
-{
-    QList<TZVMiniFrame *> minis;
-    for (const TZVPanel *const panel : panels_)
-        if (TZVMiniFrame *const mini = panel->GetMiniModule(); mini && (!caseBookModulesOnly || IsCaseBookModule(panel->panel.module)))
-            minis << mini;
-    return minis;
-}
-
 void TfrmOverView::RefreshPanels(bool caseBookModulesOnly)
 {
     const WaitCursor wait;
-    ReadEach(Minis(caseBookModulesOnly), &TZVMiniFrame::Refresh);
+    for (const TZVPanel *const panel : panels_)
+        if (TZVMiniFrame *const mini = panel->GetMiniModule(); mini && (!caseBookModulesOnly || IsCaseBookModule(panel->panel.module)))
+            guarded(mini, [&] { mini->Refresh(); });
 }
 
 void TfrmOverView::Refresh() { RefreshPanels(false); }

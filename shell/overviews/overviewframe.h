@@ -2,7 +2,6 @@
 #include "framework/toolframe.h"
 #include "shell/overviews/overviewlayout.h"
 
-class TZVMiniFrame;
 class TZVPanel;
 
 // An overview: small views of several modules on one page.
@@ -24,7 +23,6 @@ private:
     void ShowLayout();
     void FillPanel(TZVPanel &panel);
     void PlacePanels();
-    QList<TZVMiniFrame *> Minis(bool caseBookModulesOnly) const;
     void RefreshPanels(bool caseBookModulesOnly);
 
     QScrollArea *const pnlOverView;

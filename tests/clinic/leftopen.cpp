@@ -252,6 +252,7 @@ private slots:
         QCOMPARE(ofWarned(), "button|unread");
 
         const auto diagnoses = CoDiagnose::Provide([](const QString &) -> std::shared_ptr<IDiagnose> { throw ServerError(erNotConnected); });
+        QTest::qWait(20);
         const qsizetype told = answers.texts.size();
         client->GetActiveContainer()->GetActiveFrame()->Refresh();
         RemoteClasses::Provide(IDiagnose::remoteName, diagnoses);
