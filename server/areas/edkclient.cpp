@@ -73,7 +73,9 @@ constexpr Table tables[] = {
 
 // Pieces of statements, about the bill b with its invoice row x, and the patient p.
 #define PATIENT "p.Name, p.NMark, p.Title, p.Sex, p.CodeNumber, p.CodeNumberType, p.BirthDate"
-#define BILLS "FROM EDkBill b LEFT JOIN EDkInvoiceBill x ON x.EDkBillID = b.EDkBillID " NAMED_BY("b")
+#define BILLS \
+    "FROM EDkBill b LEFT JOIN EDkInvoiceBill x ON x.EDkBillID = b.EDkBillID LEFT JOIN EDkPatientData d ON d.PatientID = b.PatientID " NAMED_BY("b")
+#define GROUPS "d.PatientGroup, d.HealthInsuranceGroup"
 #define REIMBURSED "EXISTS (SELECT 1 FROM EDkPatientArticle l WHERE l.EDkBillID = b.EDkBillID AND l.Reimbursement IS NOT NULL)"
 #define TO_COMPLETE "(b.Closed IS NULL AND " REIMBURSED ")"
 #define TO_CLAIM "(b.Closed IS NOT NULL AND b.EDkCollectiveBillID IS NULL AND " REIMBURSED ")"
@@ -292,7 +294,7 @@ public:
             where += AnyOf(wanted, {TO_COMPLETE, TO_INVOICE, TO_CLAIM, "x.EDkInvoiceID IS NOT NULL", "b.EDkCollectiveBillID IS NOT NULL"});
         return store.Read("SELECT b.*, " PATIENT ", " FLAG(TO_COMPLETE, "ToBeCompleted") ", " FLAG(TO_INVOICE, "ToBeInvoiced") ", "
                           FLAG(TO_CLAIM, "ToBeCollectivelyBilled") ", " FLAG("b.EDkCollectiveBillID IS NOT NULL", "CollectivelyBilled")
-                          ", x.EDkInvoiceID AS InvoiceID:int, " LAST_ARTICLE " " BILLS "WHERE " + where + " ORDER BY b.BillDate, b.EDkBillID", values);
+                          ", x.EDkInvoiceID AS InvoiceID:int, " GROUPS ", " LAST_ARTICLE " " BILLS "WHERE " + where + " ORDER BY b.BillDate, b.EDkBillID", values);
     }
 
     Recordset GetPatientArticles(const Ticket &ticket, int bill) override
@@ -573,8 +575,7 @@ public:
         const SqlValues values{collective, call.unit};
         const QString where = "WHERE b.EDkCollectiveBillID = ? AND b." OF_UNIT, order = " ORDER BY b.BillDate, b.EDkBillID";
         const QString lines = " FROM EDkBill b JOIN EDkPatientArticle l ON l.EDkBillID = b.EDkBillID " + where;
-        return {store.Read("SELECT b.*, " PATIENT ", d.PatientGroup, d.HealthInsuranceGroup " BILLS "LEFT JOIN EDkPatientData d ON d.PatientID = b.PatientID "
-                           + where + order, values),
+        return {store.Read("SELECT b.*, " PATIENT ", " GROUPS " " BILLS + where + order, values),
                 store.Read("SELECT l.*" + lines + order + ", l.SortOrder", values),
                 store.Read("SELECT l.EDkBillID, l.ArticleCategory, COUNT(*) AS ArticleCount:int" + lines
                            + " GROUP BY l.EDkBillID, l.ArticleCategory ORDER BY l.EDkBillID, l.ArticleCategory NULLS LAST", values)};

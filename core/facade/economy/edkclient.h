@@ -22,7 +22,8 @@ public:
     virtual int ReserveBill(const Ticket &ticket) = 0;                                      // an EDkBillID
     // With closed lines the stored ones stay. Takes the deleted rows of a list too. A new bill keeps its reserved id.
     virtual int SaveBill(const Ticket &ticket, const Recordset &bill, const Recordset &lines) = 0;
-    // [bill], [patient], ToBeCompleted, ToBeInvoiced, ToBeCollectivelyBilled, CollectivelyBilled, InvoiceID, LastArticleID. All five flags: every bill.
+    // [bill], [patient], ToBeCompleted, ToBeInvoiced, ToBeCollectivelyBilled, CollectivelyBilled, InvoiceID, LastArticleID,
+    // PatientGroup, HealthInsuranceGroup. All five flags: every bill.
     virtual Recordset GetBillList(const Ticket &ticket, int agreement, PatientID patient, DateTime from, DateTime before, BillStatusFilter wanted) = 0;
     virtual Recordset GetPatientArticles(const Ticket &ticket, int bill) = 0;               // [line], by SortOrder
     virtual Recordset NewPatientArticles(const Ticket &ticket) = 0;

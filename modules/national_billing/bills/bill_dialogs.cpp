@@ -151,6 +151,15 @@ bool TfrmEconomyDkModal_Collective_Bill::Create()
     if (!AddressHasEID(agreement->addressID))
         return Refuse(cbxAgreement, tr("Selected agreements adress requires a EID"));
     const auto [from, to] = monthly_ ? MonthDates(spnYear->value(), cbxMonth->currentIndex() + 1) : WeekDates(spnYear->value(), spnWeek->value());
+    QStringList incomplete;         // for one refused bill the region sends back all of them
+    for (const DkBill &bill : FromRows<DkBill>(TEconomyDk::GetBillList(agreement->id, {}, from, to, bsToBeCollectivelyBilled)))
+        if (bill.closed < to.AddDays(1) && (bill.codeNumberType != "C" || bill.patientGroup.isEmpty() || bill.healthInsuranceGroup.isEmpty()))
+            incomplete << bill.name;
+    incomplete.removeDuplicates();
+    if (!incomplete.isEmpty()
+        && MessageDlgHelp(tr("These patients have no patient ID, no patient group or no health insurance group, so the claim may be refused:\r\n%1\r\n\r\n"
+                             "Form it anyway?").arg(incomplete.join("\r\n")), mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
+        return false;
     int collective = 0;
     // Bills of a claim that never left would count as claimed, and nobody would pay them.
     const bool isSent = UnlessOvertaken([&] {

@@ -33,7 +33,7 @@ struct DkListedPatient {
     }
 };
 
-// What the server tells of a bill: the three "toBe" in lists only, the groups in the bills of a collective bill.
+// What the server tells of a bill: the three "toBe" in lists only, the groups in lists and in the bills of a collective bill.
 struct DkBillState : DkListedPatient {
     int invoiceID = 0, collectiveBillID = 0, lastArticleID = 0;
     bool toBeCompleted = false, toBeInvoiced = false, toBeCollectivelyBilled = false;

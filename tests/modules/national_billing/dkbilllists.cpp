@@ -465,7 +465,7 @@ private slots:
     void aCollectiveBillOfAWeek()
     {
         Desk desk;
-        Answers answers;
+        Answers answers{mrOk, mrNo, mrYes, mrOk, mrYes};
         auto *const bills = desk.Bills();
         const QString claimed = "EDkBill b JOIN EDkCollectiveBill c ON c.EDkCollectiveBillID = b.EDkCollectiveBillID";
         const int before = desk.Count(claimed);
@@ -475,14 +475,16 @@ private slots:
             QVERIFY(Type(dialog, "cbxAgreement", "Nord"));
             dialog.findChild<QSpinBox *>("spnWeek")->setValue(23);
             const QString eid = desk.clinic.Value("SELECT Eid FROM Unit WHERE UnitID = 3").toString();
+            Trigger(dialog, "btnOK");
             desk.clinic.Run("UPDATE Unit SET Eid = '' WHERE UnitID = 3");
             Trigger(dialog, "btnOK");
             QCOMPARE(desk.Count(claimed), before);      // what did not leave was not formed
             desk.clinic.Run("UPDATE Unit SET Eid = ? WHERE UnitID = 3", {eid});
             Trigger(dialog, "btnOK");
         });
-        QCOMPARE(answers.texts.size(), 2);
+        QCOMPARE(answers.texts.size(), 5);
         QCOMPARE(answers.texts[0], "Selected agreement requires a selected adress!");
+        QVERIFY2(answers.texts[1].endsWith(":\r\nNilsson, Maria\r\n\r\nForm it anyway?"), qPrintable(answers.texts[1]));
         QCOMPARE(desk.Count(claimed + " WHERE c.MsgOutID > 2601"), 3);
 
         SetNow(QDate(2024, 12, 30));
