@@ -204,8 +204,18 @@ void FormEditor::LinesChanged()
     const auto show = qScopeGuard([this] { ShowSummary(); });          // also what was found before the drug service failed
     for (FormLine *const line : Lines())
         line->CheckInteractions();
-    lblUnknown_->setText(taken_ ? taken_->unknown.join('\n') : QString());
-    lblUnknown_->setHidden(lblUnknown_->text().isEmpty());
+}
+
+void FormEditor::ShowSummary()
+{
+    DrugsEditor::ShowSummary();
+    QStringList unknown = taken_ ? taken_->unknown : QStringList();
+    for (const FormLine *const line : Lines())
+        unknown << line->NotCompared();
+    unknown.removeAll({});
+    unknown.removeDuplicates();
+    lblUnknown_->setText(unknown.join('\n'));
+    lblUnknown_->setHidden(unknown.isEmpty());
 }
 
 QList<FormLine *> FormEditor::LinesOnForm() const

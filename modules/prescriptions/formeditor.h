@@ -55,6 +55,7 @@ private:
     void AddLine(std::unique_ptr<FormLine> line);
     void DeleteLine() override;
     void LinesChanged() override;
+    void ShowSummary() override;
     void OfferOutputs();
     void cmbOutputChange();
 

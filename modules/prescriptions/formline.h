@@ -69,6 +69,7 @@ public:
     virtual bool MayBePrescribed() const { return true; }              // on a new form; asks where something speaks against it
     virtual void AfterLoad() {}
     virtual void CheckInteractions() {}
+    virtual QString NotCompared() const { return {}; }                  // the name of a drug without interactions that anybody could know
     void GoOnAsStored(DataRowID entry, const PrescEntry &told);          // when its form is stored and stays open
     bool Validate(TMsgDlgType kind) override;
     void WriteMedicationEntry(Recordset &entry) const override;

@@ -13,6 +13,7 @@ public:
 
     QString DisplayName() const override { return drug.name; }
     void FocusFirstField() override { edtName->setFocus(); }
+    QString NotCompared() const override { return drug.name; }
     TZVPrescTemplate FillTemplate() const override;
 
 protected:

@@ -235,7 +235,12 @@ private slots:
         QWidget &form = *desk.New();
         QVERIFY(Prescribe(form, "dol"));
         QCOMPARE(Mark(form, "sbInter"), "");
-        QCOMPARE(form.findChild<QLabel *>("lblUnknown")->text(), "Warprov");
+        const auto &unknown = *form.findChild<QLabel *>("lblUnknown");
+        QCOMPARE(unknown.text(), "Warprov");
+        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Naproxen"));
+        QCOMPARE(unknown.text(), "Warprov\nNaproxen");
+        QVERIFY(Trigger(form, "btnDelete"));
+        QCOMPARE(unknown.text(), "Warprov");
     }
 
     void interactionsFollowTheForm()
