@@ -235,10 +235,12 @@ void TZVChildCareData::ShowCentreRegistration(TfrmPreViewRich &preview, const Re
 void TZVChildCareData::ShowAdmission(TfrmPreViewRich &preview, const Recordset &row)
 {
     for (const auto &[label, field] : {std::pair(tr("Neonatalperiod u.a:"), "NeonatalperionUA"), {tr("Neonatal ward:"), "NeonatalWard"},
-                                       {tr("OAE-test right ear:"), "OAERightEarUA"}, {tr("OAE-test left ear:"), "OAELeftEarUA"},
-                                       {tr("Foster child:"), "FosterChild"}, {tr("Adopted child:"), "AdoptedChild"}})
+                                       {tr("OAE-test right ear:"), "OAERightEarUA"}, {tr("OAE-test left ear:"), "OAELeftEarUA"}})
         if (!row.IsNull(field))
             preview.AddTextRow(label, row.Bool(field) ? tr("Yes") : tr("No"));
+    for (const auto &[label, field] : {std::pair(tr("Foster child:"), "FosterChild"), {tr("Adopted child:"), "AdoptedChild"}})
+        if (row.Bool(field))                    // an empty tick is no answer
+            preview.AddTextRow(label, tr("Yes"));
     AddUnlessEmpty(preview, tr("PKU date:"), row.Text("PKUDate"));
     AddUnlessEmpty(preview, tr("Child in order:"), row.Text("ChildInOrder"));
 }

@@ -55,6 +55,10 @@ private slots:
         QVERIFY(!IsToolOn(*edit, "btnSave") && !Type(*edit, "cboSchool", "Norra skolan") && Trigger(*edit, "rdgOAERightNo") && Trigger(*edit, "btnSave"));
         QCOMPARE(MiniLines(*desk.Mini("miChildCare;mcMini;MMChildCareAdmit")), "OAE right ear u:a No");
         QVERIFY(!module.NewMenu()->actions().first()->isEnabled());
+        TfrmPreViewRich preview;
+        module.ShowRecord(preview, admissionKind, stored().Text("CCAdmittedID"), false);
+        const QString shown = preview.RichView1->toPlainText();
+        QVERIFY2(shown.contains("OAE-test right ear:") && !shown.contains("Foster child:"), qPrintable(shown));         // nobody has been asked
 
         edit = open();
         QCOMPARE(edit->windowTitle(), "Edit child health care");

@@ -274,7 +274,7 @@ private slots:
         QCOMPARE(answers.texts.size(), 5);
         form->findChild<QLineEdit *>("Purpose")->setText("Körkort <B>");
         form->findChild<TZVDropDownMonthCalendar *>("Day")->SetDate(DateTime(QDate(2024, 6, 12)));
-        form->findChild<QCheckBox *>("Known")->setChecked(false);
+        QVERIFY(!form->findChild<QCheckBox *>("Known")->isChecked());        // only the doctor has seen the patient's card
         form->findChild<QPlainTextEdit *>("More")->setPlainText("Glasögon");
         TestPrinter::Confirm();
         form->Print();
