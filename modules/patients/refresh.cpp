@@ -4,6 +4,7 @@
 #include "controls/paint.h"
 #include "core/base/dates.h"
 #include "core/session/colours.h"
+#include "frames/addresses/selectzip.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/personal_page.h"
 
@@ -43,6 +44,18 @@ void Write(const TXMLNode &node, const Recordset &row, const QStringList &fields
     for (const QString &field : fields)
         node.Child(field).SetNodeText(row.Fields()[row.Field(field)].type == FieldType::Boolean ? XMLText(row.Bool(field))
                                       : row.Fields()[row.Field(field)].type == FieldType::DateTime ? XMLDate(row.Date(field)) : row.Text(field));
+}
+
+// A card has no town beside its postal code, and the former town does not belong to a new one.
+void CompletePlace(const TXMLNode &offered, const TXMLNode &stored)
+{
+    TZVSelectZip place{.ZipCode = TextOf(offered, "ZipCode")};
+    if (place.ZipCode.isEmpty() || offered.HasChild("City") || QString(place.ZipCode).remove(' ') == TextOf(stored, "ZipCode").remove(' '))
+        return;
+    place.Lookup();
+    for (const auto &[element, text] : {std::pair("City", place.City), {"District", place.District}, {"State", place.State}, {"CityCode", place.CityCode},
+                                        {"DistrictCode", place.DistrictCode}, {"StateCode", place.StateCode}})
+        offered.Child(element).SetNodeText(text);
 }
 
 PatientAttributes::TXMLPatientAttributes StoredDocument(PatientID id)
@@ -235,6 +248,8 @@ void TRefreshUserData::AddPatientRows()
     AddRow(1, tr("Family name:"), offered, "Name", patient, LastName);
     AddRow(1, tr("Name mark:"), offered, "NameMark", patient, NameMark);
     AddRow(1, tr("Gender:"), offered, "Sex", patient, Sex);
+    if (offered.HasChild("Address"))
+        CompletePlace(offered.Address(), address(false));
     const std::pair<QString, const char *> places[] = {{tr("Care of:"), "CareOf"}, {tr("Address 1:"), "Address1"},
                                                        {tr("Address 2:"), "Address2"}, {tr("Zipcode:"), "ZipCode"},
         {tr("City:"), "City"}, {tr("Citycode:"), "CityCode"}, {tr("District:"), "District"}, {tr("Districtcode:"), "DistrictCode"}, {tr("State:"), "State"},

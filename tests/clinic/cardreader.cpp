@@ -156,11 +156,14 @@ private slots:
                 ticked << row->GetText(0);
             return false;
         });
-        for (const QString &card : {maria, maria + "<CardType>0</CardType>"}) {
+        const auto edit = [&](const QString &card) {
             client.Read(card);
-            QVERIFY(Pick(client.overview->TreeList, "Nilsson") && Trigger(*client.overview, "btnPatientEdit"));
-            QCOMPARE(std::exchange(ticked, {}), (QStringList{"Address 1:", "Zipcode:"}));
-        }
+            return Pick(client.overview->TreeList, "Nilsson") && Trigger(*client.overview, "btnPatientEdit") ? std::exchange(ticked, {}) : QStringList();
+        };
+        // The card has no town, and the former one does not belong to another postal code.
+        const QStringList place{"City:", "Citycode:", "District:", "Districtcode:", "State:", "Statecode:"};
+        QCOMPARE(edit(QString(maria).replace("222 22", "333 33")), QStringList({"Address 1:", "Zipcode:"}) + place);
+        QCOMPARE(edit(QString(maria).replace("222 22", "11111") + "<CardType>0</CardType>"), (QStringList{"Address 1:", "Zipcode:"}));
     }
 };
 

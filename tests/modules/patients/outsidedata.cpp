@@ -102,6 +102,18 @@ private slots:
         QCOMPARE(merged.Child("InternalFDUserID").NodeText(), "12");        // nothing was said of him
     }
 
+    void theFormerTownDoesNotGoWithANewPostalCode()
+    {
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        const auto told = [](const char *address) {
+            TRefreshUserData dialog(nullptr, PatientID(516), Told(address));
+            return Lines(dialog).mid(0, 2);
+        };
+        QCOMPARE(told("<Address><ZipCode>11111</ZipCode></Address>"), QStringList({"+Zipcode: 222 22 > 11111", "+City: Söderby > Norrstad"}));
+        QCOMPARE(told("<Address><ZipCode>99999</ZipCode></Address>"), QStringList({"+Zipcode: 222 22 > 99999", "+City: Söderby > "}));
+    }
+
     void relativesAreMatchedByTheirNumber()
     {
         SampleClinic clinic;
