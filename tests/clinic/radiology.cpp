@@ -213,7 +213,7 @@ private slots:
         order.findChild<QLineEdit *>("EditKreaValue")->setText("40");
         for (const char *const date : {"DatePicker", "DateLastMenstruation", "DateKreatinin"})
             order.findChild<TZVDropDownMonthCalendar *>(date)->SetDate(Today().AddDays(-365));
-        Answers anyway{mrYes, mrYes};
+        Answers anyway{mrYes, mrOk, mrYes};         // an old creatinine; it has not been sent
         QVERIFY(desk.editor->Save());
         desk.editor->CloseFrame();
         desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, desk.Newest()));
