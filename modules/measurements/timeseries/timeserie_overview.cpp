@@ -173,7 +173,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         return std::tuple(columnOf(item), item.moment, item.IsComment(), item.place, item.shown.record);
     });
     for (const Item &item : items)
-        if (!item.unit.isEmpty() || (item.type != tsKeyword && AsNumber(item.shown.text)))     // 5 without a unit can be mg/dl
+        if (!item.unit.isEmpty() || AsNumber(item.shown.text))          // 5 without a unit can be mg/dl
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
     for (const Item &item : items)
         if (unitsOf[item.shown.row].size() == 1 && !item.unit.isEmpty())

@@ -181,6 +181,20 @@ private slots:
         }
     }
 
+    // What a note calls 5.1 is mg/dl perhaps.
+    void aNumberOfANoteDoesNotGetTheUnitOfTheLaboratory()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET TermValue = '5.1' WHERE TermName = 'Dos'");
+        desk.clinic.Run("INSERT INTO TimeSerieRowItem (RowID, ItemNo, Analysis) VALUES (3, 2, 'P-Kreatinin')");
+        const QAbstractItemModel &shown = *Open(desk, 1)->StrGrid->model();
+        QStringList row{shown.headerData(3, Qt::Vertical).toString()};
+        for (int column = 0; column < shown.columnCount(); ++column)
+            row << shown.index(3, column).data().toString();
+        row.removeAll(QString());
+        QCOMPARE(row.join('|'), "Dos|68 µmol/l|5,1");
+    }
+
     void aLongValueIsPrintedWhole()
     {
         CaseBooks desk;
