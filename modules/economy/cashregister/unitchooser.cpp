@@ -180,15 +180,16 @@ void EcUnitChooser::ShowAgreement()
         if (const auto address = agreement.Get<AddressID>("AddressID"))
             if (const QString name = TZVAddressFormList(this).GetAddressField(address, "Name").trimmed(); !name.isEmpty())
                 text += " (" + name + ')';
-        const int level = CurrentEcUnit().currentReimbLevel;       // of a claim that is edited: its own
+        const int level = CurrentEcUnit().currentReimbLevel;       // of a claim that is edited: its own, whatever is left
         text += "   " + tr("Reimb level") + ": " + QString::number(level);
         const Amount first = agreement.Get<Amount>("ReimbursementLimit1"), second = agreement.Get<Amount>("ReimbursementLimit2");
         const Amount limit = level == 1 && first > Amount() ? first : level == 1 || level == 2 ? second : Amount();
-        if (limit > Amount()) {
+        const bool isNew = !session_.claimEditMode;
+        if (isNew && limit > Amount()) {
             const Amount left = limit - agreement.Get<Amount>("InitialReimbursement") - agreement.Get<Amount>("AckReimbursement");
             text += "  " + tr("Amount left to limit") + ": " + MoneyText(left, 2);
             signal = left < Amount() ? Look().warning : left && left < nearLimit ? QColorConstants::Svg::navy : QColor();
-        } else if (level != 3) {
+        } else if (isNew && level != 3) {
             text += "  " + tr("No limit");
         }
     }
@@ -207,7 +208,7 @@ void EcUnitChooser::SelectCareProvider(UserID user)
 
 void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)
 {
-    if (levels.IsEmpty())
+    if (levels.IsEmpty() || session_.claimEditMode)            // a claim keeps its own
         return;
     LoadAgreements();
     for (QList<TEcUnitComboListObejct> *const units : {&all_, &units_})

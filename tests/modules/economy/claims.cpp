@@ -242,7 +242,7 @@ private slots:
     void aCorrectedClaimKeepsItsLevel()
     {
         ClaimDesk karin;
-        karin.desk.clinic.Run("UPDATE EcContract SET CurrentReimbLevel = 2");
+        karin.desk.clinic.Run("UPDATE EcContract SET CurrentReimbLevel = 2, AckReimbursement = ?", {Amount(71000).Count()});
         karin.desk.clinic.Run("UPDATE EcItem SET CompLevel = 2 WHERE EcItemID = 22");
         EconomyFrame *const frames[] = {karin.Show("ClaimList", regionNorr), karin.Show("ClaimBasisView", regionNorr),
                                         karin.desk.Open<TfrmEcClaimView>(BuildClaimViewCommand(1))};
@@ -252,7 +252,7 @@ private slots:
             QVERIFY(correction);
             QCOMPARE(correction->findChild<TZVTreeList *>("cxGridArticle")->GetRowCount(), 1);
             const QString agreement = correction->findChild<QLabel *>("LabelSelectedContract")->text();
-            QVERIFY2(agreement.contains("Reimb level: 1"), qPrintable(agreement));
+            QVERIFY2(agreement.endsWith("Reimb level: 1"), qPrintable(agreement));         // not that its limit is passed
             correction->CloseFrame();
             QApplication::processEvents();
         }
