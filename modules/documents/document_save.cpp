@@ -155,7 +155,7 @@ bool TfrmDocumentEdit::Save()
     EditFrameBase::Save();
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const bool isNew = IsNew(), isFinished = isNew || rows_.document.Bool("Draft");
+    const bool isNew = IsNew(), isFinished = !isNew && rows_.document.Bool("Draft");
     const bool isRedirected = !isNew && !cbDraft->isChecked() && !outputs_->cbSend->isEnabled() && outputs_->OutBox().IsToLeave();
     const DataRowID parent = parent_;
 
@@ -180,7 +180,7 @@ bool TfrmDocumentEdit::Save()
     isNew ? PostDataRowNew(id) : PostDataRowUpdated(id);
     if (isRedirected)
         outputs_->TellWhatIsCalledBack();
-    if (isFinished)
+    if (isNew || (isFinished && !outputs_->OutBox().waitsFor))      // else the next lines tell who sends it
         outputs_->TellIfUnsent();
     return GiveOut();
 }
