@@ -53,14 +53,17 @@ private:
         return read;
     }
 
-    // "Arrived" are patients who had an appointment on that day and were marked as arrived at the reception.
+    // Whoever was booked at the desk or has arrived is so only while he has an appointment on that day: when it is taken back, he waits.
     Recordset Reads(DateTime day, const QString &where, const SqlValues &values)
     {
-        return store.Read("SELECT c.*, CASE WHEN c.Booked = 0 AND EXISTS (SELECT 1 FROM TmItemPatient x CROSS JOIN TmItem t WHERE x.PatientID = c.PatientID "
-                          "AND t.TmItemID = x.TmItemID AND t.TmItemVersion = x.TmItemVersion AND t.UnitID = c.UnitID AND t.AppStart >= ? AND t.AppStart < ? "
-                          "AND t.Arrived = 1 AND t.Deleted = 0) THEN 1 ELSE 0 END AS Arrived:bool, p.CodeNumber, p.Name FROM CardReaderLogg c "
-                          "LEFT JOIN Patient p ON p.PatientID = c.PatientID WHERE " + where + " ORDER BY c.Created DESC, c.CRID DESC",
-                          SqlValues{day.Day(), day.Day().AddDays(1)} + values);
+        const QString appointment = " AND EXISTS (SELECT 1 FROM TmItemPatient x CROSS JOIN TmItem t WHERE x.PatientID = c.PatientID AND t.TmItemID = x.TmItemID "
+                                    "AND t.TmItemVersion = x.TmItemVersion AND t.AppStart >= ? AND t.AppStart < ? AND t.Deleted = 0 AND t.CancelType IS NULL";
+        const SqlValues hours{day.Day(), day.Day().AddDays(1)};
+        return store.Read("SELECT c.CRID, c.Created, c.UnitID, c.PatientID, c.PatientName, c.XmlData, c.HandledBy, "
+                          "CASE WHEN c.Booked = 1" + appointment + ") THEN 1 ELSE 0 END AS Booked:bool, "
+                          "CASE WHEN c.Booked = 0" + appointment + " AND t.UnitID = c.UnitID AND t.Arrived = 1) THEN 1 ELSE 0 END AS Arrived:bool, "
+                          "p.CodeNumber, p.Name FROM CardReaderLogg c LEFT JOIN Patient p ON p.PatientID = c.PatientID WHERE " + where
+                          + " ORDER BY c.Created DESC, c.CRID DESC", hours + hours + values);
     }
 };
 }

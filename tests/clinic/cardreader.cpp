@@ -129,6 +129,11 @@ private slots:
         QCOMPARE(answers.texts, QStringList());
         QTRY_COMPARE(client.HeadingOf("Nilsson"), "Booked");
         QCOMPARE(client.clinic.Value("SELECT Arrived FROM TmItem WHERE Why = 'Booking from Cardreader'").toInt(), 1);
+
+        auto &book = *static_cast<TZVplannerData *>(FrameData()->FindModule(miPlanner, true));
+        book.DeleteAppointment(client.clinic.Value("SELECT TmItemID FROM TmItem WHERE Why = 'Booking from Cardreader'").toString());
+        book.PostDataRowNew();
+        QTRY_COMPARE(client.HeadingOf("Nilsson"), "Waiting");
     }
 
     void nobodyHasArrivedForAnotherDay()

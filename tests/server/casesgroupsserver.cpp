@@ -252,6 +252,24 @@ private slots:
         QCOMPARE(read.RecordCount(), 2);
         QVERIFY(read.Bool("Arrived") && read.Text("Name") == "Persson, Karl");
     }
+
+    void aCardIsBookedWhileItsAppointmentStands()
+    {
+        for (const auto &[change, stands] : {std::pair{"Arrived = 1", true}, {"Deleted = 1", false}, {"CancelType = 1", false},
+                                             {"AppStart = '2024-06-28T10:00:00.000'", false}}) {
+            Clinic c;
+            Recordset read = c.reads->NewCardReaderLogg(c.anna);
+            AddRow(read, {{"Created", June(27, 10)}, {"UnitID", 3}, {"PatientID", 516}});
+            const int id = c.reads->SaveCardReaderLogg(c.anna, read);
+            read = c.reads->GetCardReaderLogg(c.anna, id);
+            Change(read, "Booked", true);
+            c.reads->SaveCardReaderLogg(c.anna, read);
+            const auto isBooked = [&] { return c.reads->GetCardReaderLogg(c.anna, id).Bool("Booked"); };
+            QVERIFY(isBooked());
+            c.Run(QString("UPDATE TmItem SET %1 WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'").arg(change));
+            QVERIFY2(isBooked() == stands, change);
+        }
+    }
 };
 
 TEST_CLASS(TestCasesGroupsServer)

@@ -16,6 +16,7 @@ TfrmCardReaderOverView::TfrmCardReaderOverView(QWidget *parent)
 {
     helpContext = 127001;
     ReloadAlsoOn(amPrivateUpdate);
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfNotCaseBookModules);       // appointments that are taken back
     TreeList->SetOptions(0);
     TreeList->SubTreeList->SetMultiSelect(false);
     TreeList->SetOnCopy([this] { ClipboardCopy(); });
