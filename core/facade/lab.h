@@ -68,9 +68,8 @@ public:
     // newest result, null without one
     virtual Recordset GetOrderWatchList(const Ticket &ticket, UnitID unit, const QString &endStatuses) = 0;
     virtual Recordset GetUnitOpenOrders(const Ticket &ticket, UnitID unit, const QString &endStatuses) = 0;         // UserID, ResultStatus
-    // The head, [who], AddressID, AddressName, PathologicalResult. The last day counts whole.
+    // The head, [who], UserID, AddressID, AddressName, PathologicalResult. The last day counts whole, and what nobody has signed is there whatever its day.
     virtual Recordset GetResultWatchList(const Ticket &ticket, UnitID unit, DateTime from, DateTime to) = 0;
-    virtual Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) = 0;                     // UserID, SignedBy
 };
 
 using CoLab = Remote<ILab>;

@@ -92,8 +92,10 @@ QList<MiniGroup> TfrmLabWatch::Load(int)
         void Add(const Recordset &row) { ++all, own += row.Get<UserID>("UserID") == FrameData()->user.userID; }
         QString Own() const { return own ? QString("(%1)").arg(own) : QString(); }
     } today, unattested, unanswered, partly;
-    for (Recordset row = Ask(&ILab::GetUnitResultsOfDay, session.unitID, Today()); !row.Eof(); row.Next()) {
-        today.Add(row);
+    // The list that a click opens: what nobody has signed stands there whatever its day.
+    for (Recordset row = Ask(&ILab::GetResultWatchList, session.unitID, Today(), Today()); !row.Eof(); row.Next()) {
+        if (row.Date("DataDate").Day() == Today())
+            today.Add(row);
         if (row.IsNull("SignedBy"))
             unattested.Add(row);
     }

@@ -421,16 +421,11 @@ public:
         // unit has ever written.
         const SqlValues days{from.Day(), to.Day().AddDays(1)};
         return DataRows(call).ListOfUnit(labResult, unit,
-            {.fields = who + ", l.AddressID, l.Name AS AddressName, " + HasPathological({}), .joins = ofPatient + WithLaboratory(labResult),
+            {.fields = who + ", r.OwnerID AS UserID, l.AddressID, l.Name AS AddressName, " + HasPathological({}), .joins = ofPatient + WithLaboratory(labResult),
              .where = writtenHere + " AND (v.SignedBy IS NULL OR (v.DataDate >= ? AND v.DataDate < ?)) AND r.DataRowID IN "
                                     "(SELECT w.DataRowID FROM DataRow w WHERE w.UnitID = ? AND w.SignState IN (?, ?) "
                                     "UNION SELECT d.DataRowID FROM DataRowVersion d WHERE d.DataDate >= ? AND d.DataDate < ?)",
              .values = days + SqlValues{unit, ssWaiting, ssDraft} + days});
-    }
-    Recordset GetUnitResultsOfDay(const Ticket &ticket, UnitID unit, DateTime day) override
-    {
-        Call call(store, ticket, miLab);
-        return DataRows(call).ListOfDays(labResult, unit, day, day, {.fields = "r.OwnerID AS UserID", .where = writtenHere});
     }
 
 private:

@@ -23,7 +23,7 @@ Operations LabOperations()
         &ILab::RemoveFromWatch,
         &ILab::GetLabs, &ILab::GetLabCatalogs, &ILab::CheckLabEID, &ILab::GetLabCatalog, &ILab::GetLabUsers, &ILab::GetPatientAttentions,
         &ILab::GetRecentLabEvents, &ILab::GetRecentLabResults, &ILab::GetOrderWatchList, &ILab::GetUnitOpenOrders, &ILab::GetResultWatchList,
-        &ILab::GetUnitResultsOfDay, &IDRMsgOut::SendVersion);
+        &IDRMsgOut::SendVersion);
     return all;
 }
 
@@ -216,7 +216,6 @@ private slots:
         QCOMPARE(Listed(newest, {"AddressName"}), "-, West Lab, North Lab");
         lab.server->SignVersion(lab.anna, newest.Get<DataRowID>("DataRowID"), newest.Int("Version"));
         QCOMPARE(Listed(listed(other), {"AddressName"}) + '/' + Listed(listed(Today()), {"AddressName"}), "West Lab, North Lab/-, West Lab, North Lab");
-        QCOMPARE(Listed(lab.server->GetUnitResultsOfDay(lab.anna, north, Today()), {"UserID", "SignedBy"}), "12:100012");
         QCOMPARE(Listed(lab.server->GetRecentLabResults(lab.anna, karl, general, 3), {"Result"}), "130, 98, 88");
         QCOMPARE(Listed(lab.server->GetRecentLabEvents(lab.anna, karl, general, 4), {"IsResult", "AddressName"}), "1:-, 1:West Lab, 1:North Lab, 0:West Lab");
         QCOMPARE(Listed(lab.server->GetLabResultList(lab.anna, karl, general), {"Specimen"}), "Blod, Blod, Plasma, Plasma, Blod");

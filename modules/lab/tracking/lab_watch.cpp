@@ -218,7 +218,7 @@ void TfrmLabResultWatch::Fill()
         result.laboratory = JoinFilled({result.addressName, statuses.GetNameOfValue(fields.Text("Status").trimmed())}, " - ");
         result.pathological = fields.Bool("PathologicalResult");
         // By the person: one who has changed his name would otherwise find only some of his results.
-        result.choices[byUser] = FrameData()->GetUser(result.ownedBy).userID.value;
+        result.choices[byUser] = fields.Int("UserID");
     });
     ShowFiltered(std::move(results), cbOnlyPathological->isChecked());
 }

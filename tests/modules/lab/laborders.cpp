@@ -501,7 +501,7 @@ private slots:
         desk.Show(0, 0);
         SetNow(DateTime(QDate(2024, 6, 13), QTime(15, 0)));
         QCOMPARE(MiniLines(desk, "miLab;mcMini;"),
-                 QStringList({"Results today: 1 (1)", "Unattested: 1 (1)", "Orders unanswered: 2 (2)", "Partly answered: 1"}));
+                 QStringList({"Results today: 1 (1)", "Unattested: 2 (2)", "Orders unanswered: 2 (2)", "Partly answered: 1"}));
     }
 
     void theTrackingMiniHearsOfASignatureInACaseBook()
@@ -513,10 +513,11 @@ private slots:
         mini->resize(300, 100);
         mini->show();
         static_cast<TZVMiniFrame &>(*mini).LoadData();
+        QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(1, 1)->GetText(), "2");
         desk.Show(516);
         QVERIFY(Trigger(*desk.Open<TZVFrame>("miLab;mcEdit;vsEdit:1006:Results|True:FromWatch|True"), "btnSign"));
         desk.GoTo(myWork);
-        QTRY_COMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(1, 1)->GetText(), "");
+        QTRY_COMPARE(mini->findChild<TZVMiniStringGrid *>()->GetCell(1, 1)->GetText(), "1");
     }
 
     void settingsDecideHowANewOrderBegins()
