@@ -97,7 +97,12 @@ bool EditFrameBase::IsToGoOut() const
 
 bool EditFrameBase::HasUnsavedChanges() const
 {
-    return IsEdited() || (IsStored() && outputs_ && outputs_->AreUnsaved());
+    return IsEdited() || !LeftToDo().isEmpty();
+}
+
+QString EditFrameBase::LeftToDo() const
+{
+    return IsStored() && outputs_ ? outputs_->LeftToDo() : QString();
 }
 
 void EditFrameBase::OutputsChanged()

@@ -8,6 +8,7 @@ class TfrmNotatInfo;
 // What the editors of data rows and of all other rows share: Cancel and Save above a form, and buttons that follow what is unsaved.
 class EditFrameBase : public TZVSlideFrame {
     Q_OBJECT
+    Q_PROPERTY(QString leftToDo READ LeftToDo)          // the question on closing names it
 
 public:
     void InitFrame() override;
@@ -44,6 +45,7 @@ protected:
 
 private:
     friend Outputs;
+    QString LeftToDo() const;
     bool IsToGoOut() const;
     void OutputsChanged();
 

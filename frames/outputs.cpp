@@ -108,9 +108,17 @@ bool Outputs::CallsBack() const
     return sent.maySend && (sent.IsToLeave() || sent.lastLeft > told_);
 }
 
-bool Outputs::AreUnsaved() const
+QString Outputs::LeftToDo() const
 {
-    return CallsBack() || std::ranges::any_of(std::array{cbSend, cbPrint}, [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); });
+    const auto isWanted = [this](const QCheckBox *tick) { return IsOn(tick) && !IsProposed(tick); };
+    QStringList left;
+    if (isWanted(cbSend))
+        left << tr("sent");
+    else if (CallsBack())
+        left << tr("called back");
+    if (isWanted(cbPrint))
+        left << tr("printed");
+    return left.join(tr(" or "));
 }
 
 Sent Outputs::OutBox() const

@@ -63,7 +63,7 @@ public:
 
     bool Sends() const;                                 // a version that has left goes out again only when the user himself has ticked it
     bool Prints() const { return IsOn(cbPrint); }
-    bool AreUnsaved() const;                            // closing would lose them
+    QString LeftToDo() const;                           // "sent or printed": what the user wants and closing would lose
     // For the transaction that stores the record, when it Sends: the program may end before the record has left. Until then it stands on "To send".
     void Queue(DataRowID record) const;
     Sent OutBox() const;                                // of the version that is shown

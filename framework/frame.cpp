@@ -96,10 +96,13 @@ void TZVFrame::CloseFrame()
 {
     CommitOpenCells(this);
     TypedField::Settle(this);
-    const QString question = TZVFrame::HasUnsavedChanges() ? tr("Data has changed. Do you want to close without saving?")
-                                                           : tr("What is to be sent, called back or printed has not been done yet. Do you want to close without it?");
-    if (HasUnsavedChanges() && MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
-        return;
+    if (HasUnsavedChanges()) {
+        const QString question = TZVFrame::HasUnsavedChanges()
+            ? tr("Data has changed. Do you want to close without saving?")
+            : tr("What is to be %1 has not been done yet. Do you want to close without it?").arg(property("leftToDo").toString());
+        if (MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+            return;
+    }
     if (const auto close = owner.close)     // a copy: closing takes the owner away
         close();
 }

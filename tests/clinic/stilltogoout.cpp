@@ -220,7 +220,7 @@ private slots:
                 }
                 answers.texts.clear();
                 frame->CloseFrame();
-                QCOMPARE(answers.texts, QStringList{"What is to be sent, called back or printed has not been done yet. Do you want to close without it?"});
+                QCOMPARE(answers.texts, QStringList{"What is to be called back has not been done yet. Do you want to close without it?"});
                 QVERIFY2(meanwhile != "fetched" || !folders.Fetch().isEmpty(), qPrintable(name));
                 QVERIFY2(meanwhile != "silent" || folders.SetSilent(true), qPrintable(name));
                 QVERIFY2(Trigger(*frame, "btnSave"), qPrintable(name));

@@ -223,7 +223,7 @@ private slots:
             desk.clinic.Run(allow);
             Answers answers;
             editor.CloseFrame();
-            QCOMPARE(answers.texts, QStringList("What is to be sent, called back or printed has not been done yet. Do you want to close without it?"));
+            QCOMPARE(answers.texts, QStringList("What is to be sent has not been done yet. Do you want to close without it?"));
             const DataRowID id = desk.Newest();
             QVERIFY(Trigger(editor, "btnSave"));
             QCOMPARE(desk.Count("MessageOut"), sent + 1);

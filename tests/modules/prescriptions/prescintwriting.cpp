@@ -497,7 +497,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
         Answers answers;
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
-        QVERIFY2(answers.texts.value(0).startsWith("What is to be sent, called back or printed has not been done yet."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).startsWith("What is to be printed has not been done yet."), qPrintable(answers.texts.join('|')));
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
         QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The strength or dosage has been changed"), qPrintable(answers.texts.join('|')));
         const Answers agreed{mrYes};
