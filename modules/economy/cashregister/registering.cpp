@@ -162,7 +162,7 @@ TModalResult TfrmeconomyOverView::AskPaymentType(TFormPaymentType &dialog, Terms
         if (answer != mrNo) {
             terms = TermsOf(dialog, session_);
             terms.mode = articleArray_->receiptRequired ? TFormPaymentType::Register : TFormPaymentType::RegisterWithoutPrinting;
-            return answer == mrYes ? mrOk : mrAbort;
+            return answer == mrYes ? mrOk : answer;
         }
     }
     const TModalResult answer = dialog.ShowModal();

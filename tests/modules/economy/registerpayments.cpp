@@ -97,14 +97,16 @@ private slots:
         AddArticleWith(d, "SecondaryFunction, SecFuncPara", "98, 'K'");
         d.desk.clinic.Run("UPDATE EcPaymentType SET Tag = 'K' WHERE EcPaymentTypeID = 2");
         d.Open(karl);
-        const Answers answers{mrYes};
+        Answers answers{mrCancel, mrYes};
         d.Article("Prov");
-        QCOMPARE(answers.texts, QStringList{"Do you want to confirm payment with payment type Kort ?"});
+        QCOMPARE(d.Lines().size(), 1);          // who goes back has lost nothing
+        QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+        QCOMPARE(answers.texts, QStringList(2, "Do you want to confirm payment with payment type Kort ?"));
         QCOMPARE(d.Last().Int("EcPaymentType"), 3);
         QCOMPARE(d.printer.jobs + d.seen.size(), 0);
         d.Article("Intyg", Qt::Key_Insert);     // a line without a type in front of it
         d.Article("Prov");
-        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(answers.texts.size(), 2);
         QCOMPARE(d.seen.size(), 1);
     }
 
