@@ -58,6 +58,7 @@ private:
 TZVExport::TZVExport(QWidget *owner)
     : TZVStoredPosForm(owner, "ufrmExportJournal"), cmbCaseBook(new ChoiceBox), ddModules(new TZVEditDropDown), lstModules(new QListWidget(this)),
       chkEndHealthCare(new QCheckBox(tr("End child healthcare"))), chkAgree(new QCheckBox),
+      lblEnds(ui::MakeField<QLabel>("lblEnds")),
       memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>())),
       btnSend(ui::button("btnSend", tr("Send casebook"))), btnPrint(ui::button("btnPrint", tr("Print casebook...")))
 {
@@ -72,6 +73,7 @@ TZVExport::TZVExport(QWidget *owner)
     lstModules->hide();
     chkEndHealthCare->setObjectName("chkEndHealthCare");
     chkAgree->setObjectName("chkAgree");
+    lblEnds->setWordWrap(true);
     const auto edit = [this](const char *name, const QString &caption, Wide width) {
         edits_ << static_cast<QLineEdit *>(MakeField(name, {}, QMetaType::fromType<QString>(), width));
         return line(caption, edits_.last());
@@ -99,6 +101,7 @@ TZVExport::TZVExport(QWidget *owner)
             edit("edtAddress2", tr("Address 2"), Wide::Name),
             row(edit("edtZipCode", tr("Zipcode"), Wide::Code), edit("edtCity", tr("City"), Wide::LongChoice)),
             row(btnAddress, btnDelete)),
+        lblEnds,
         chkEndHealthCare,
         row(chkAgree, lblAgree),
         line(tr("Comment:"), memComment),
@@ -131,6 +134,10 @@ void TZVExport::SetExportKind(char kind)
 {
     kind_ = kind;
     chkEndHealthCare->setVisible(kind == 'C');
+    lblEnds->setVisible(kind != 'P');
+    lblEnds->setText((kind == 'S' ? tr("This is for pupils who leave: sending and printing end their school attendance today.")
+                                  : tr("This is for children who leave: sending and printing end their registration at the centre today."))
+                     + ' ' + tr("A copy that ends nothing is made by \"Send / Print casebook...\" in the menu \"File\" of the child's own casebook."));
 }
 
 void TZVExport::showEvent(QShowEvent *event)

@@ -106,6 +106,16 @@ private slots:
         QCOMPARE(desk.school->sentPrivate, (QList{true, false}));
     }
 
+    void itSaysBeforehandWhatEnds()
+    {
+        for (const auto &[kind, ends] : {std::pair('P', ""), {'S', "end their school attendance today"}, {'C', "end their registration at the centre today"}}) {
+            TZVExport dialog;
+            dialog.SetExportKind(kind);
+            const auto *const told = dialog.findChild<QLabel *>("lblEnds");
+            QVERIFY2(told->isHidden() == !*ends && (!*ends || told->text().contains(ends)), ends);
+        }
+    }
+
     void aPupilEndsHisSchoolOnlyWithTheCopy()
     {
         Desk desk;

@@ -8,7 +8,7 @@ struct CentreChild {
     QString id, centre, name, sex, codeNumber, codeNumberType, userStr, comment;
     int version = 0;
     PatientID patientID;
-    DateTime birthDate;
+    DateTime birthDate, end;
 
     QString Number() const;
     QString Responsible() const { return userStr.left(userStr.size() - 1); }
@@ -17,7 +17,7 @@ struct CentreChild {
         using R = CentreChild;
         return std::tuple{Field{"CCItemID", &R::id}, Field{"Version", &R::version}, Field{"ChildCareCentralName", &R::centre}, Field{"Name", &R::name},
                           Field{"Sex", &R::sex}, Field{"CodeNumber", &R::codeNumber}, Field{"CodeNumberType", &R::codeNumberType}, Field{"UserStr", &R::userStr},
-                          Field{"Comment", &R::comment}, Field{"PatientID", &R::patientID}, Field{"BirthDate", &R::birthDate}};
+                          Field{"Comment", &R::comment}, Field{"PatientID", &R::patientID}, Field{"BirthDate", &R::birthDate}, Field{"EndDate", &R::end}};
     }
 };
 

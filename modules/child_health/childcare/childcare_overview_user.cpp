@@ -18,7 +18,9 @@ QComboBox *NameList(const char *name) { return MakeField<QComboBox>(name, {}, Wi
 QList<Column<CentreChild>> TfrmChildCareOverViewUser::Columns()
 {
     using R = CentreChild;
-    return {{"CodeNumber", tr("Patient ID"), 140, &R::codeNumber, &R::Number}, {"Name", tr("Name"), 210, &R::name},
+    // From tomorrow the list has it no more.
+    const auto name = [](const R &child) { return child.end.Day() == Today() ? tr("%1 (left today)").arg(child.name) : child.name; };
+    return {{"CodeNumber", tr("Patient ID"), 140, &R::codeNumber, &R::Number}, {"Name", tr("Name"), 210, &R::name, name},
             {"UserStr", tr("Responsible"), 100, &R::userStr, &R::Responsible},
             Column<R>("Comment", tr("Comment"), 70, &R::comment, [](const R &child) { return InOneLine(child.comment); }).AutoWidth()};
 }

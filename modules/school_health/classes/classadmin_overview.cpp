@@ -222,7 +222,8 @@ void TfrmClassAdminOverView::LoadPupils(TZVTreeListRow *group, SchoolClassID sch
             continue;
         TZVTreeListRow *const row = group->AddChild(CodeNumberText(pupil));
         row->SetObject(Node{Node::Pupil, schoolClass, pupil.Int("SAID"), {}, pupil.Get<PatientID>("PatientID")});
-        row->GetCell(colName)->SetText(pupil.Text("Name"));
+        const QString name = pupil.Text("Name");
+        row->GetCell(colName)->SetText(pupil.Date("EndDate").Day() == Today() ? tr("%1 (left today)").arg(name) : name);     // from tomorrow he is not listed
         if (SexImage(sex) >= 0) {
             row->GetCell(colGrade)->SetText(pupil.Text("Grade"));
             row->GetCell(colImage)->SetImageIndex(sex == "M" ? imageBoy : imageGirl);
@@ -327,13 +328,12 @@ void TfrmClassAdminOverView::SendCaseBooks()
     TZVExport dialog(this);
     dialog.SetExportKind('S');
     dialog.SetExportFields(ChosenPupils());
-    const TModalResult answer = dialog.ShowModal();
+    dialog.ShowModal();
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
         if (const Node node = NodeOf(row); node.kind == Node::Pupil && !dialog.IsLeft(node.pupil))
             row->SetChecked(false);
-    if (answer == mrOk)
-        Refresh();                  // the attendances have ended
-    PostDataRowUpdated({});         // also after Cancel some may have gone
+    Refresh();                      // attendances have ended, also after Cancel some may have
+    PostDataRowUpdated({});
 }
 
 void TfrmClassAdminOverView::ResetChanges()

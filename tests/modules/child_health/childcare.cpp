@@ -245,6 +245,7 @@ private slots:
         CopyCaseBook("BVC Norr");
         QVERIFY(Trigger(*list, "btnExport") && !list->TreeList->GetCheckedCount());     // or the next receiver would get them too
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE MsgType = 'ZRKCasebook' AND PatientID IN (512, 513)").toInt(), 2);
+        QVERIFY(Pick(list->TreeList, "Ek, Lisa (left today)") && Pick(list->TreeList, "Ek, Hugo (left today)"));
         TickAll(list->TreeList);
         const CaseBookPaper paper;
         AnswerDialog([](QWidget &dialog) {

@@ -226,6 +226,7 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM MessageOut WHERE PatientID = 4711").toInt(), 1);
         QCOMPARE(desk.list->GetCheckedCount(), 1);
         QCOMPARE(desk.list->GetCheckedRows().front()->GetText(3), "Provsson, Nora");
+        QVERIFY(desk.Lines(desk.list, 3).contains("Holm, Per (left today)"));
     }
 
     void onlyAListedImporterIsStarted()
