@@ -123,7 +123,9 @@ bool TZVDictateData::MayTake(const Dictation &dictation)
         QString question = status == dsStarted
             ? tr("You have chosen to work with a dictate that is marked as uncompleted.\r\n%s has started the "
                  "dictation.\r\nAre you sure you want to continue working with this dictate?")
-            : tr("You have chosen to continue a transcription from a dictate\r\nthat %s has already started to transcribe.\r\nAre you sure this is what you want to do?");
+            : status == dsTranscribing
+            ? tr("You have chosen to continue a transcription from a dictate\r\nthat %s has already started to transcribe.\r\nAre you sure this is what you want to do?")
+            : tr("You have chosen to continue a transcription\r\nthat %s has completed.\r\nAre you sure this is what you want to do?");
         return MessageDlgCaption(tr("Attention"), question.replace("%s", creator.name), mtConfirmation, mbOK | mbCancel, {}, mbOK) == mrOk;
     }
     return true;

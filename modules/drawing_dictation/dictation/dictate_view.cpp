@@ -3,7 +3,16 @@
 #include "controls/recordheader.h"
 #include "core/session/toolbuttons.h"
 #include "frames/rowcommand.h"
+#include "framework/container.h"
 #include "modules/record/privacy.h"
+
+namespace {
+// The command may be an old one, from work that was saved at the last exit. What has been transcribed since then stays so.
+bool IsAsInCommand(const Dictation &now, const TZVModuleParamCommand &command)
+{
+    return now.version == command.params.GetValue("Version").toInt();
+}
+}
 
 TfrmDictateView::TfrmDictateView(QWidget *parent)
     : RecordView(parent, tr("View dictate")), btnAssignToMySelf(ui::action("btnAssignToMySelf", tr("&Transcribe"), "dictation")),
@@ -17,10 +26,7 @@ TfrmDictateView::TfrmDictateView(QWidget *parent)
         Module().WorkWithDictation(this, dataRowID);
         CloseFrame();
     });
-    on(btnEndTranscription, &QAction::triggered, this, [this] {
-        if (StoreStatus(shown_.Clone(), StatusIndexToCode(dsTranscribed)))
-            CloseFrame();
-    });
+    on(btnEndTranscription, &QAction::triggered, this, [this] { EndTranscription(); });
 }
 
 void TfrmDictateView::InitFrame()
@@ -54,8 +60,9 @@ void TfrmDictateView::InitFrame()
 // Saved work brings the command back. What was given back or added to since is only shown: she takes it again by the button.
 bool TfrmDictateView::MayTakeUp()
 {
+    const TZVModuleParamCommand command(GetCommandParams());
     const auto now = FromRow<Dictation>(Module().GetRow(dataRowID));
-    if (StatusCodeToIndex(now.status) == dsTranscribing || now.version == TZVModuleParamCommand(GetCommandParams()).params.GetValue("Version").toInt())
+    if (StatusCodeToIndex(now.status) == dsTranscribing || IsAsInCommand(now, command))
         return true;
     const TZVOpenModuleCommand view(OpenFrameText(GetModuleID(), mcView, vsView, dataRowID));
     commandText = view.GetText();
@@ -63,11 +70,20 @@ bool TfrmDictateView::MayTakeUp()
     return false;
 }
 
-// The command may be an old one, from work that was saved at the last exit: what has been transcribed since stays so.
+// A completed dictation is on no list. So the note that was written from it is saved before, or it would be lost with nobody missing it.
+void TfrmDictateView::EndTranscription()
+{
+    auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
+    if (caseBook && caseBook->AskSaveEditingFrames() && caseBook->HasUnsavedChanges())
+        return;
+    if (StatusCodeToIndex(shown_.Text("Status")) == dsTranscribed || StoreStatus(shown_.Clone(), StatusIndexToCode(dsTranscribed)))
+        CloseFrame();
+}
+
 bool TfrmDictateView::StoreStatus(RecordRows row, const QString &status)
 {
     Module().CheckPatient(row);
-    if (row.IsEmpty() || StatusCodeToIndex(row.Text("Status")) == dsTranscribed)
+    if (row.IsEmpty())
         return false;
     row.First();
     row.Set("Status", status);
@@ -137,10 +153,11 @@ bool TfrmDictateView::MatchesCommand(const TZVModuleParamCommand &command)
     }
     if (state != vsView || command.GetDataRowID() != dataRowID || (!IsTranscribing() && IsInMyWorkFlow(command)))
         return false;
-    if (IsInMyWorkFlow(command))        // the doctor has added to it and completed it anew
-        later([this] {
+    if (IsInMyWorkFlow(command))        // the doctor has added to it and completed it anew, or a colleague has transcribed it
+        later([this, command] {
             const RecordRows row = Module().GetRow(dataRowID);
-            if (StatusCodeToIndex(row.Text("Status")) == dsCompleted)
+            const auto now = FromRow<Dictation>(row);
+            if (const int status = StatusCodeToIndex(now.status); status == dsCompleted || (status == dsTranscribed && IsAsInCommand(now, command)))
                 StoreStatus(row, StatusIndexToCode(dsTranscribing));
         });
     return true;

@@ -23,7 +23,8 @@ protected:
 private:
     bool IsTranscribing() const { return IsInMyWorkFlow(TZVModuleParamCommand(GetCommandParams())); }
     bool MayTakeUp();
-    bool StoreStatus(RecordRows row, const QString &status);        // false for one that is transcribed already
+    void EndTranscription();
+    bool StoreStatus(RecordRows row, const QString &status);
     void TakeRecorder();
 
     QAction *const btnAssignToMySelf, *const btnEndTranscription;

@@ -33,7 +33,8 @@ QString PriorityCodeToText(const QString &code)
 
 QString DictationUseCaption(const QString &status)
 {
-    return QStringList{Texts::tr("Continue &dictate"), Texts::tr("Start &transcription"), Texts::tr("Continue &trancription")}.value(StatusCodeToIndex(status));
+    const QString goOn = Texts::tr("Continue &trancription");
+    return QStringList{Texts::tr("Continue &dictate"), Texts::tr("Start &transcription"), goOn, goOn}.value(StatusCodeToIndex(status));
 }
 
 QString DictationLengthText(int seconds)

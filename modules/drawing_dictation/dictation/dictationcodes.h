@@ -39,7 +39,7 @@ DictationStatus StatusCodeToIndex(const QString &code);
 QString StatusIndexToCode(int index);
 QString StatusCodeToText(const QString &code);          // these are empty for an unknown code
 QString PriorityCodeToText(const QString &code);
-QString DictationUseCaption(const QString &status);     // of the button that goes on with it; empty when nothing is left to do
+QString DictationUseCaption(const QString &status);     // of the button that goes on with it, also with one that was completed by mistake
 QString DictationLengthText(int seconds);               // "62:05"
 
 // Opens its casebook and goes on dictating or, in the clinician's name and at his date, transcribing.

@@ -456,6 +456,7 @@ private slots:
         QTest::newRow("hers") << "T" << "Work with dictation - Transcription";
         QTest::newRow("given back with a question") << "D" << "View dictate";
         QTest::newRow("completed anew") << "F" << "View dictate";
+        QTest::newRow("transcribed since") << "X" << "View dictate";
     }
     void savedWorkTakesOnlyWhatIsStillHers()
     {
