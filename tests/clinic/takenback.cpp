@@ -1,8 +1,10 @@
 #include "allmodules.h"
 #include "controls/lists/treelist.h"
+#include "modules/diagnoses/diagnosis/diagnosis_data.h"
 #include "modules/diagnoses/warning/warning_edit.h"
 #include "modules/drawing_dictation/dictation/dictate_overview.h"
 #include "modules/drawing_dictation/dictation/dictate_view.h"
+#include "modules/economy/claims/claimdiagnose.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
@@ -51,6 +53,63 @@ private slots:
         }
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Warning WHERE Text = 'Latex'").toInt(), 1);
         QVERIFY(takeUp());
+    }
+
+    void aClaimDoesNotKeepADiagnosis_data()
+    {
+        QTest::addColumn<QString>("code");          // to which it is corrected; none when it is deleted
+        QTest::addColumn<QString>("other");         // of another diagnosis of the visit
+        QTest::addColumn<QString>("offered");
+        QTest::addColumn<QString>("stored");
+        QTest::newRow("that was corrected") << "I11" << "" << "I11 Prov|[No diagnosis]" << "I11";
+        QTest::newRow("that was deleted") << "" << "" << "[No diagnosis]" << "";
+        QTest::newRow("but it does while the patient has another like it") << "" << "Z03" << "" << "Z03";
+        QTest::newRow("nor is it asked about when only the text has changed") << "Z03" << "" << "" << "Z03";
+    }
+    void aClaimDoesNotKeepADiagnosis()
+    {
+        QFETCH(QString, code);
+        QFETCH(QString, other);
+        MainWindow client("karin");
+        client.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'Z03', DiagnoseName = 'Observation' WHERE TrArticleID = 5");
+        client.Open("Journal:7:516#");
+        auto &diagnoses = static_cast<TZVDiagnoseData &>(*client->GetActiveContainer()->FindModule(miDiagnose));
+        const auto diagnose = [&](const QString &as) {
+            RecordRows row = diagnoses.NewRow();
+            for (const auto &[field, value] : {std::pair("Code", as), {"Name", QString("Prov")}})
+                row.Set(field, value);
+            row.Set("DataDate", DateTime(QDate(2024, 6, 13)));
+            row.Post();
+            return diagnoses.SaveRows(row);
+        };
+        const DataRowID wrong = diagnose("Z03");
+        if (!other.isEmpty())
+            diagnose(other);
+        RecordRows row = diagnoses.GetRow(wrong);
+        if (code.isEmpty()) {
+            row.Delete();
+        } else {
+            row.Set("Code", code);
+            row.Post();
+        }
+        diagnoses.SaveRows(row);
+        const Answers answers{mrYes};
+        QStringList choices;
+        QTimer user;
+        connect(&user, &QTimer::timeout, &user, [&] {
+            if (auto *const dialog = dynamic_cast<TFormClaimDiagnoseAndConfirm *>(QApplication::activeModalWidget())) {
+                const auto &list = *dialog->findChild<QComboBox *>("cxComboBoxDiagnoses");
+                for (int i = 0; i < list.count(); ++i)
+                    choices << list.itemText(i);
+                dialog->OKButton()->click();
+            }
+        });
+        user.start(10);
+        code.isEmpty() ? diagnoses.PostDataRowDeleted(wrong) : diagnoses.PostDataRowUpdated(wrong);
+        QTest::qWait(100);
+        QFETCH(QString, offered);
+        QTRY_COMPARE(choices.join('|'), offered);
+        QTEST(client.clinic.Value("SELECT DiagnoseCode FROM TrArticle WHERE TrArticleID = 5").toString(), "stored");
     }
 };
 

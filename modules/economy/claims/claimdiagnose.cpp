@@ -1,10 +1,12 @@
 #include "modules/economy/claims/claimdiagnose.h"
 #include "controls/layout.h"
+#include "core/facade/diagnose.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/registrations.h"
 #include "modules/economy/session/economyfunctions.h"
 
-TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day)
+TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day,
+                                                           const QString &formerCode)
     : TZVStoredPosForm(nullptr, "FormClaimDiagnoseAndConfirm"), cxComboBoxDiagnoses(ui::MakeField<QComboBox>("cxComboBoxDiagnoses", {}, ui::Wide::Page)),
       cxGridClaims(new DataGrid("cxGridClaims", {{"ArticleDate", tr("Visit date"), 70}, {"EcArticleCode", tr("Art no"), 45}, {"ArticleName", tr("Article"), 0},
                                                  {"EcContractName", tr("Agreement"), 100}, {"EcModuleName", tr("Economy application"), 100}})),
@@ -19,7 +21,7 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
     if (!PositionRestored())
         resize(680, 320);
     for (const Diagnosis &diagnosis : diagnoses)
-        cxComboBoxDiagnoses->addItem(diagnosis.code + ' ' + diagnosis.name);
+        cxComboBoxDiagnoses->addItem(diagnosis.code.isEmpty() && diagnosis.name.isEmpty() ? tr("[No diagnosis]") : diagnosis.code + ' ' + diagnosis.name);
     cxComboBoxDiagnoses->setCurrentIndex(0);
     cxComboBoxDiagnoses->installEventFilter(this);
     cxComboBoxDiagnoses->view()->installEventFilter(this);
@@ -29,18 +31,19 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
         CheckBoxConfirmed->setEnabled(!confirmed);
     };
     cxGridClaims->Show(claims);
-    SelectVisit(day);
+    SelectVisit(day, formerCode);
     showConfirmed();
     on(cxGridClaims->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, showConfirmed);
 }
 
-// That of the day to which the diagnosis belongs, one without a diagnosis first. It goes to another visit only when the user chooses that.
-void TFormClaimDiagnoseAndConfirm::SelectVisit(DateTime day)
+// That of the day to which the diagnosis belongs, first one without a diagnosis or with that which is gone. It goes to another visit only when the user
+// chooses that.
+void TFormClaimDiagnoseAndConfirm::SelectVisit(DateTime day, const QString &formerCode)
 {
     int visit = -1;
     for (int i = cxGridClaims->GetRowCount(); i--;)
         if (const Recordset claim = cxGridClaims->At(cxGridClaims->GetRow(i)); claim.Date("ArticleDate").Day() == day.Day())
-            if (visit < 0 || claim.Text("DiagnoseCode").isEmpty())
+            if (visit < 0 || claim.Text("DiagnoseCode").trimmed() == formerCode)
                 visit = i;
     cxGridClaims->SubTreeList->selectionModel()->clear();
     cxGridClaims->SetSelectedRow(visit);
@@ -87,14 +90,14 @@ void TFormClaimDiagnoseAndConfirm::GoToClaims()
     OKButton()->setDefault(true);
 }
 
-void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosis> &diagnoses, DateTime day)
+void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosis> &diagnoses, DateTime day, const QString &formerCode)
 {
     if (diagnoses.isEmpty())
         return;
     const Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient);
     if (claims.IsEmpty())
         return;
-    TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims, day);
+    TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims, day, formerCode);
     // A diagnosis that is saved as its casebook is left brings the dialog up in front of another.
     dialog.setWindowTitle(dialog.windowTitle() + " - " + Ask(&IEcClient::GetPatient, patient).Text("Name"));
     if (dialog.ShowModal() != mrOk || dialog.cxComboBoxDiagnoses->currentIndex() < 0)
@@ -106,6 +109,32 @@ void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosi
     claim.Set("DiagnoseName", chosen.name);
     claim.Post();
     TellIfOvertaken(dialog.windowTitle(), [&] { Ask(&IEcClient::SaveTrArticleDiagnosis, claim, dialog.CheckBoxConfirmed->isChecked()); });
+}
+
+void TFormClaimDiagnoseAndConfirm::OfferInPlaceOf(DataRowID changed, PatientID patient, CaseBookID caseBook)
+{
+    Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient);
+    if (claims.IsEmpty())
+        return;
+    const auto codeOf = [](const Recordset &diagnosis) { return diagnosis.Text("Code").trimmed(); };
+    QSet<QString> gone;
+    for (int version = Ask(&IDiagnose::GetDiagnosis, changed)[0].Int("Version"); version > 0; --version)
+        gone << codeOf(Ask(&IDiagnose::GetDiagnosisVersion, changed, version)[0]);
+    gone.remove({});
+    Recordset standing = Ask(&IDiagnose::GetDiagnoses, patient, caseBook)[0];
+    for (; !standing.Eof(); standing.Next())
+        gone.remove(codeOf(standing));
+    for (; !claims.Eof(); claims.Next()) {
+        const QString code = claims.Text("DiagnoseCode").trimmed();
+        const DateTime day = claims.Date("ArticleDate").Day();
+        if (!gone.contains(code))
+            continue;
+        QList<Diagnosis> diagnoses;
+        for (standing.First(); !standing.Eof(); standing.Next())
+            if (standing.Get<DataRowID>("DataRowID") == changed || standing.Date("DataDate").Day() == day)
+                diagnoses.append({codeOf(standing), standing.Text("Name")});
+        Offer(patient, diagnoses << Diagnosis(), day, code);
+    }
 }
 
 #include "moc_claimdiagnose.cpp"

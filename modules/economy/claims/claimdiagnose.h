@@ -10,16 +10,18 @@ public:
     struct Diagnosis {
         QString code, name;
     };
-    // When the user has claims for the patient: lets the user give one of them one of these diagnoses.
-    static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses, DateTime day);
+    // When the user has claims for the patient: lets the user give one of them one of these diagnoses. It proposes that of the day with the former code.
+    static void Offer(PatientID patient, const QList<Diagnosis> &diagnoses, DateTime day, const QString &formerCode = {});
+    // After a diagnosis was corrected or deleted: the same for each claim that tells a disease which the patient does not have.
+    static void OfferInPlaceOf(DataRowID changed, PatientID patient, CaseBookID caseBook);
 
 protected:
     void changeEvent(QEvent *event) override;
     bool eventFilter(QObject *object, QEvent *event) override;
 
 private:
-    TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day);
-    void SelectVisit(DateTime day);
+    TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day, const QString &formerCode);
+    void SelectVisit(DateTime day, const QString &formerCode);
     bool MayTakeDiagnosis();
     void GoToClaims();
 

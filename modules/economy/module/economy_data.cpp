@@ -188,7 +188,7 @@ TZVEconomyData::TZVEconomyData(QObject *container) : TZVdaModule(container, modu
 void TZVEconomyData::Activate()
 {
     TZVdaModule::Activate();
-    SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
+    SetMessageFlags(hfOthersNew | hfOthersUpdated | hfOthersDeleted | hfCaseBookModules | hfWhileInactive);
 }
 
 const QList<TModuleAndCashRegItem> &TZVEconomyData::CashRegisterList()
@@ -373,6 +373,12 @@ void TZVEconomyData::HandleDiagnosisMessage(TModuleID sender, const QString &xml
         diagnoses.append({diagnosis.Code(), diagnosis.Name()});
     if (!diagnoses.isEmpty())
         TFormClaimDiagnoseAndConfirm::Offer(GetParty()->GetPatient().patientID, diagnoses, GetParty()->GetDate());
+}
+
+void TZVEconomyData::DataRowUpdated(TModuleID sender, DataRowID id)
+{
+    if (sender == miDiagnose && id && Registers().claimDiagnosisPrompt)
+        TFormClaimDiagnoseAndConfirm::OfferInPlaceOf(id, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID());
 }
 
 void TZVEconomyData::ReceiveExportFile(const TZVParamList &params)

@@ -32,6 +32,8 @@ public:
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
     void Activate() override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
 
 private:
     void EnsureCashRegisterMenus();
