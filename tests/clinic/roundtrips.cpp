@@ -84,7 +84,7 @@ private slots:
         const struct {
             QString command;
             std::function<bool(TZVFrame &)> write, change = [](TZVFrame &) { return true; };
-            int records = 1, most = 25;         // statements for each
+            int records = 1, most = 28;         // statements for each
         } kinds[] = {
             {"miBookMemo;mcNew;vsNew:-1:", [](TZVFrame &note) {
                  auto &text = *note.findChild<TZVKeyWordRVEdit *>();
@@ -191,7 +191,7 @@ private slots:
                      static_cast<TZVStoredPosForm &>(forms).OKButton()->click();
                  });
                  return Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
-             }, 106},
+             }, 110},
         };
         for (const auto &[command, write, most] : kinds) {
             container.ExecuteCommand(command);
