@@ -13,8 +13,8 @@
 
 // What waits in the outbox says what the casebook says. Drugs are prescribed, corrected, stopped and sent in orders that nobody has thought of, at two
 // desks, and the test keeps an account of its own: which prescriptions the pharmacies find in the message folder, and which wait on "To send".
-//     ZRK_STORIES=1000 QTEST_FUNCTION_TIMEOUT=3600000 ./test whatleaves        that many for each country; a failure names the shortest one
-//     ZRK_STORY=417 ./test whatleaves                                          this one alone
+//     ZRK_STORIES=1000 ./test whatleaves       that many for each country; a failure names the shortest one
+//     ZRK_STORY=417 ./test whatleaves          this one alone
 namespace {
 constexpr PatientID maria(515);
 constexpr CaseBookID general(7);
