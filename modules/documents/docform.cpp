@@ -380,6 +380,15 @@ void TfrZVDocForm::RefreshDataFields()
     }
 }
 
+void TfrZVDocForm::BeginAnew()
+{
+    for (const auto &[component, widget, page] : inputs_)
+        if (const auto *const box = qobject_cast<TmyCheckBox *>(component))
+            static_cast<QCheckBox *>(widget)->setChecked(box->checked);
+        else if (auto *const date = qobject_cast<TZVDropDownMonthCalendar *>(widget))
+            date->SetDate(EmptyDate);
+}
+
 QString TfrZVDocForm::SaveValues()
 {
     TypedField::Require(this);

@@ -1,5 +1,4 @@
 #include "modules/documents/docframes.h"
-#include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/ansi.h"
@@ -344,8 +343,7 @@ void TFormInput::UpdateContent()
 
 void TFormInput::BeginAnew()
 {
-    for (auto *const date : form_->findChildren<TZVDropDownMonthCalendar *>())
-        date->SetDate(EmptyDate);
+    form_->BeginAnew();
 }
 
 void TFormInput::SetPrinting(bool on)

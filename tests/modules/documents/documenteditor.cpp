@@ -837,10 +837,14 @@ private slots:
         TfrmDocumentEdit &editor = desk.New({});
         QVERIFY(Attach(editor, "Hälsointyg"));
         const auto examined = [](const QWidget &editor) { return editor.findChild<TFormInput *>()->findChild<TZVDropDownMonthCalendar *>(); };
+        const auto known = [](const QWidget &editor) { return editor.findChild<TFormInput *>()->findChild<QCheckBox *>(); };
+        const bool isProposed = known(editor)->isChecked();
         examined(editor)->SetDate(Today());
+        known(editor)->setChecked(!isProposed);
         QVERIFY(editor.Save());
         const TfrmDocumentEdit &copy = desk.New({}, desk.Newest().value);
         QVERIFY(examined(copy)->isVisibleTo(&copy) && examined(copy)->IsDateEmpty());
+        QCOMPARE(known(copy)->isChecked(), isProposed);
     }
 
     void aCopyIsNotForAReceiverWhoIsGone_data()
