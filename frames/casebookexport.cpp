@@ -58,7 +58,6 @@ private:
 TZVExport::TZVExport(QWidget *owner)
     : TZVStoredPosForm(owner, "ufrmExportJournal"), cmbCaseBook(new ChoiceBox), ddModules(new TZVEditDropDown), lstModules(new QListWidget(this)),
       chkEndHealthCare(new QCheckBox(tr("End child healthcare"))), chkAgree(new QCheckBox),
-      lblEnds(ui::MakeField<QLabel>("lblEnds")),
       memComment(ui::MakeField("memComment", {}, QMetaType::fromType<QString>())),
       btnSend(ui::button("btnSend", tr("Send casebook"))), btnPrint(ui::button("btnPrint", tr("Print casebook...")))
 {
@@ -73,7 +72,6 @@ TZVExport::TZVExport(QWidget *owner)
     lstModules->hide();
     chkEndHealthCare->setObjectName("chkEndHealthCare");
     chkAgree->setObjectName("chkAgree");
-    lblEnds->setWordWrap(true);
     const auto edit = [this](const char *name, const QString &caption, Wide width) {
         edits_ << static_cast<QLineEdit *>(MakeField(name, {}, QMetaType::fromType<QString>(), width));
         return line(caption, edits_.last());
@@ -81,9 +79,13 @@ TZVExport::TZVExport(QWidget *owner)
     QPushButton *const btnAddress = button("btnAddress", tr("&Address...")), *const btnDelete = button("btnDelete", tr("De&lete address"));
     const auto text = [](const QString &paragraph) {
         QWidget *const label = Item(paragraph).widget;
-        label->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+        QSizePolicy policy = label->sizePolicy();           // a new one would forget that a narrow text is higher
+        policy.setHorizontalPolicy(QSizePolicy::Expanding);
+        label->setSizePolicy(policy);
         return label;
     };
+    lblPurpose = static_cast<QLabel *>(text({}));
+    lblPurpose->setObjectName("lblPurpose");
     lblAgree = text(tr("I have performed an evaluation of permits and regulations regarding the copying of these medical records") + ' '
                     + tr("and have found that performing this procedure is in accordance to these.") + '\n'
                     + tr("This statement will be logged with the comment below."));
@@ -91,7 +93,7 @@ TZVExport::TZVExport(QWidget *owner)
     chkAgree->setAccessibleName(static_cast<QLabel *>(lblAgree)->text());
     chkAgree->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setLayout(column(
-        row(image, text(tr("This function will let you print or send an electronic copy of the medical records in the selected casebook."))),
+        row(image, lblPurpose),
         CaptionedField(cmbCaseBook, tr("Casebook:")),
         line(tr("Modules:"), ddModules),
         group(tr("To address:"),
@@ -101,7 +103,6 @@ TZVExport::TZVExport(QWidget *owner)
             edit("edtAddress2", tr("Address 2"), Wide::Name),
             row(edit("edtZipCode", tr("Zipcode"), Wide::Code), edit("edtCity", tr("City"), Wide::LongChoice)),
             row(btnAddress, btnDelete)),
-        lblEnds,
         chkEndHealthCare,
         row(chkAgree, lblAgree),
         line(tr("Comment:"), memComment),
@@ -134,10 +135,12 @@ void TZVExport::SetExportKind(char kind)
 {
     kind_ = kind;
     chkEndHealthCare->setVisible(kind == 'C');
-    lblEnds->setVisible(kind != 'P');
-    lblEnds->setText((kind == 'S' ? tr("This is for pupils who leave: sending and printing end their school attendance today.")
-                                  : tr("This is for children who leave: sending and printing end their registration at the centre today."))
-                     + ' ' + tr("A copy that ends nothing is made by \"Send / Print casebook...\" in the menu \"File\" of the child's own casebook."));
+    QString purpose = tr("This function will let you print or send an electronic copy of the medical records in the selected casebook.");
+    if (kind != 'P')
+        purpose += '\n' + (kind == 'S' ? tr("It is for pupils who leave: sending and printing end their school attendance today.")
+                                       : tr("It is for children who leave: sending and printing end their registration at the centre today."))
+                   + ' ' + tr("A copy that ends nothing is made by \"Send / Print casebook...\" in the menu \"File\" of the child's own casebook.");
+    lblPurpose->setText(purpose);
 }
 
 void TZVExport::showEvent(QShowEvent *event)

@@ -60,7 +60,7 @@ private:
     QListWidget *const lstModules;
     QList<QLineEdit *> edits_;                          // of the receiver
     QCheckBox *const chkEndHealthCare, *const chkAgree;
-    QLabel *const lblEnds;                              // what sending and printing do besides
+    QLabel *lblPurpose;
     QWidget *lblAgree;
     QWidget *const memComment;
     QPushButton *const btnSend, *const btnPrint;

@@ -108,11 +108,12 @@ private slots:
 
     void itSaysBeforehandWhatEnds()
     {
-        for (const auto &[kind, ends] : {std::pair('P', ""), {'S', "end their school attendance today"}, {'C', "end their registration at the centre today"}}) {
+        for (const auto &[kind, ends] : {std::pair('P', "selected casebook."), {'S', "end their school attendance today"},
+                                         {'C', "end their registration at the centre today"}}) {
             TZVExport dialog;
             dialog.SetExportKind(kind);
-            const auto *const told = dialog.findChild<QLabel *>("lblEnds");
-            QVERIFY2(told->isHidden() == !*ends && (!*ends || told->text().contains(ends)), ends);
+            const QString told = dialog.findChild<QLabel *>("lblPurpose")->text();
+            QVERIFY2(told.contains(ends) && told.contains("ends nothing") == (kind != 'P'), qPrintable(told));
         }
     }
 
