@@ -93,7 +93,7 @@ private slots:
             row.Post();
         }
         diagnoses.SaveRows(row);
-        const Answers answers{mrYes};
+        const Answers answers;
         QStringList choices;
         QTimer user;
         connect(&user, &QTimer::timeout, &user, [&] {
@@ -109,6 +109,7 @@ private slots:
         QTest::qWait(100);
         QFETCH(QString, offered);
         QTRY_COMPARE(choices.join('|'), offered);
+        QCOMPARE(answers.texts, QStringList());
         QTEST(client.clinic.Value("SELECT DiagnoseCode FROM TrArticle WHERE TrArticleID = 5").toString(), "stored");
     }
 };

@@ -7,7 +7,8 @@
 
 TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day,
                                                            const QString &formerCode)
-    : TZVStoredPosForm(nullptr, "FormClaimDiagnoseAndConfirm"), cxComboBoxDiagnoses(ui::MakeField<QComboBox>("cxComboBoxDiagnoses", {}, ui::Wide::Page)),
+    : TZVStoredPosForm(nullptr, "FormClaimDiagnoseAndConfirm"), formerCode_(formerCode),
+      cxComboBoxDiagnoses(ui::MakeField<QComboBox>("cxComboBoxDiagnoses", {}, ui::Wide::Page)),
       cxGridClaims(new DataGrid("cxGridClaims", {{"ArticleDate", tr("Visit date"), 70}, {"EcArticleCode", tr("Art no"), 45}, {"ArticleName", tr("Article"), 0},
                                                  {"EcContractName", tr("Agreement"), 100}, {"EcModuleName", tr("Economy application"), 100}})),
       CheckBoxConfirmed(ui::MakeField<QCheckBox>("CheckBoxConfirmed", tr("&Confirm claim")))
@@ -16,7 +17,10 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
     helpContext = HelpContext(113042);
     auto *const label = new QLabel(tr("Select clai&m:"));
     label->setBuddy(cxGridClaims);
-    setLayout(ui::column(ui::line(tr("&Diagnosis:"), cxComboBoxDiagnoses), label, cxGridClaims, CheckBoxConfirmed,
+    auto *const why = new QLabel(tr("The diagnosis %1 was corrected or deleted, but this claim still has it.").arg(formerCode));
+    if (formerCode.isEmpty())
+        why->hide();
+    setLayout(ui::column(why, ui::line(tr("&Diagnosis:"), cxComboBoxDiagnoses), label, cxGridClaims, CheckBoxConfirmed,
                          ButtonRow({.onOK = [this] { return MayTakeDiagnosis(); }})));
     if (!PositionRestored())
         resize(680, 320);
@@ -31,19 +35,19 @@ TFormClaimDiagnoseAndConfirm::TFormClaimDiagnoseAndConfirm(const QList<Diagnosis
         CheckBoxConfirmed->setEnabled(!confirmed);
     };
     cxGridClaims->Show(claims);
-    SelectVisit(day, formerCode);
+    SelectVisit(day);
     showConfirmed();
     on(cxGridClaims->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, showConfirmed);
 }
 
 // That of the day to which the diagnosis belongs, first one without a diagnosis or with that which is gone. It goes to another visit only when the user
 // chooses that.
-void TFormClaimDiagnoseAndConfirm::SelectVisit(DateTime day, const QString &formerCode)
+void TFormClaimDiagnoseAndConfirm::SelectVisit(DateTime day)
 {
     int visit = -1;
     for (int i = cxGridClaims->GetRowCount(); i--;)
         if (const Recordset claim = cxGridClaims->At(cxGridClaims->GetRow(i)); claim.Date("ArticleDate").Day() == day.Day())
-            if (visit < 0 || claim.Text("DiagnoseCode").trimmed() == formerCode)
+            if (visit < 0 || claim.Text("DiagnoseCode").trimmed() == formerCode_)
                 visit = i;
     cxGridClaims->SubTreeList->selectionModel()->clear();
     cxGridClaims->SetSelectedRow(visit);
@@ -55,7 +59,8 @@ bool TFormClaimDiagnoseAndConfirm::MayTakeDiagnosis()
         return ui::Refuse(cxGridClaims), false;
     const Recordset claim = cxGridClaims->Current();
     const QString stored = (claim.Text("DiagnoseCode") + ' ' + claim.Text("DiagnoseName")).trimmed();
-    return stored.isEmpty() || stored == cxComboBoxDiagnoses->currentText()
+    const bool isGone = !formerCode_.isEmpty() && claim.Text("DiagnoseCode").trimmed() == formerCode_;
+    return stored.isEmpty() || isGone || stored == cxComboBoxDiagnoses->currentText()
         || MessageDlgHelp(tr("The visit has the diagnosis %1. Do you want to replace it?").arg(stored), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 

@@ -21,10 +21,11 @@ protected:
 
 private:
     TFormClaimDiagnoseAndConfirm(const QList<Diagnosis> &diagnoses, const Recordset &claims, DateTime day, const QString &formerCode);
-    void SelectVisit(DateTime day, const QString &formerCode);
+    void SelectVisit(DateTime day);
     bool MayTakeDiagnosis();
     void GoToClaims();
 
+    const QString formerCode_;
     QComboBox *const cxComboBoxDiagnoses;
     DataGrid *const cxGridClaims;
     QCheckBox *const CheckBoxConfirmed;
