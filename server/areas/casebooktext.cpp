@@ -119,7 +119,10 @@ public:
         root_.SetAttribute("Name", store_.Value("SELECT Name FROM JournalType WHERE JournalTypeID = ?", {choice.caseBook}).toString());
         root_.SetAttribute("Store", NeedStoreName(call_));
         const Recordset person = PatientSummary(store_, choice.patient);
-        for (const char *const field : {"Name", "NMark", "CodeNumber", "BirthDate", "Sex"})
+        QStringList told{"Name", "NMark", "CodeNumber", "BirthDate", "Sex"};
+        if (person.Text("CodeNumberType") != "C")
+            told.removeOne("CodeNumber");
+        for (const QString &field : told)
             if (!person.IsNull(field))
                 root_.Child("Patient").Child(field).SetNodeText(ToText(person.Value(field)));
         if (DataRows(call_).HasRecordsElsewhere(choice.patient))

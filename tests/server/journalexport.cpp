@@ -658,6 +658,13 @@ private slots:
         QCOMPARE(Import(clinic.Login("anna"), "<CaseBook><Patient>" + person + "</Patient></CaseBook>", patient), error);
     }
 
+    void whoHasNoNumberIsSentWithoutOne()
+    {
+        SampleClinic clinic;
+        const QString text = Copy(clinic, clinic.Login("anna"), "<i>26</i>", PatientID(519));
+        QVERIFY2(text.contains("<BirthDate>1951-06-30") && !text.contains("<CodeNumber>"), qPrintable(text));
+    }
+
     void nobodyFilesWhatHeMayNotWrite()
     {
         SampleClinic clinic;
