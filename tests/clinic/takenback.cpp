@@ -44,11 +44,13 @@ private slots:
         auto *const note = Show<TfrmWarningEdit>(client, "miWarning;mcNew;vsNew:-1:");
         QVERIFY(note && Type(*note, "edtText", "Latex"));
 
-        for (const auto &[answer, after] : {std::pair(mrCancel, "T"), {mrYes, "X"}}) {
+        const QString question = "The module: Warning is editing on patient Persson, Karl.\r\nDo you want to save?";
+        const QString notYet = "The dictation is not completed yet, because what you have written is not saved.";
+        for (const auto &[answer, told, after] : {std::tuple(mrCancel, QStringList{question}, "T"), {mrNo, {question, notYet}, "T"}, {mrYes, {question}, "X"}}) {
             client->GetActiveContainer()->ShowFrame(view);
-            const Answers answers{answer};
+            const Answers answers{answer, mrOk};
             QVERIFY(Trigger(*view, "btnEndTranscription"));
-            QCOMPARE(answers.texts, QStringList("The module: Warning is editing on patient Persson, Karl.\r\nDo you want to save?"));
+            QCOMPARE(answers.texts, told);
             QCOMPARE(status(), after);
         }
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Warning WHERE Text = 'Latex'").toInt(), 1);

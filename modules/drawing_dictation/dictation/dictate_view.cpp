@@ -74,8 +74,12 @@ bool TfrmDictateView::MayTakeUp()
 void TfrmDictateView::EndTranscription()
 {
     auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
-    if (caseBook && caseBook->AskSaveEditingFrames() && caseBook->HasUnsavedChanges())
+    const bool isCancelled = caseBook && caseBook->AskSaveEditingFrames();
+    if (caseBook && caseBook->HasUnsavedChanges()) {
+        if (!isCancelled)
+            MessageDlgDefault(tr("The dictation is not completed yet, because what you have written is not saved."), mtInformation, mbOK);
         return;
+    }
     if (StatusCodeToIndex(shown_.Text("Status")) == dsTranscribed || StoreStatus(shown_.Clone(), StatusIndexToCode(dsTranscribed)))
         CloseFrame();
 }
