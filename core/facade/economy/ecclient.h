@@ -22,7 +22,7 @@
 // [claim]    = TrArticleClaimID, TrArticleID, EcArticleID, EcArticleCode, ArticleName, Version, ReimbursementLevel, Ackumulate, SubComp,
 //              SubFee, SubUnits, ClaimedComp, NetCompensation, OwnedBy, EcUnitID, EcUnitName, PatientID, ClaimedPatientID (whom the claim
 //              names), PatientName, CodeNumber, StoredNumber (for the funder's file), TrDate, Number, Created, ArticleDate, Preliminary,
-//              ConfirmedBy, Cancelled (also: refunded), DiagnoseCode (only of new claims and in a basis, for the funder)
+//              ConfirmedBy, Cancelled (also: refunded), DiagnoseCode and DiagnosisGone (only of new claims and in a basis, for the funder)
 // [event]    = TrSessionID, EcCashRegID, EventDate, EventType, UserID, Amount
 // [session]  = EcCashRegID, EcCashRegName, TrSessionID, Start, Stop, Diff, ClosedByID
 // [sums]     = SubFee, SubTax, TrArticleCount, TrMainCount; always one row
@@ -218,7 +218,7 @@ public:
     virtual Recordset GetNewTrArticleClaims(const Ticket &ticket, int contract, DateTime to) = 0;       // [claim]; in no basis yet
     virtual Recordset GetUnconfirmedTrArticleClaims(const Ticket &ticket, int contract, DateTime to) = 0;           // [newClaim]
     virtual void SaveTrArticleClaimConfirmation(const Ticket &ticket, const Recordset &claims) = 0;
-    // [newClaim], PatientID, ArticleDate, EcArticleCode, ArticleName, EcContractName, EcModuleName, DiagnoseCode, DiagnoseName (only to himself);
+    // [newClaim], PatientID, ArticleDate, EcArticleCode, ArticleName, EcContractName, EcModuleName, DiagnoseCode, DiagnoseName, DiagnosisGone (only to himself);
     // those of that care provider that stand in no basis
     virtual Recordset GetPatientTrArticleClaims(const Ticket &ticket, AnyUserID owner, PatientID patient) = 0;
     // TrArticleID, DiagnoseCode, DiagnoseName; erNoReadAccess for a diagnosis that is another care provider's

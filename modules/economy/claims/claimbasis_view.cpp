@@ -193,10 +193,19 @@ void TfrmEcClaimBasisView::CreateClaimBasis()
 
 bool TfrmEcClaimBasisView::MayLackDiagnoses(DateTime to, const QList<int> &seen) const
 {
-    // One that was cancelled after it was claimed can get none any more.
-    const auto lacking = std::ranges::count_if(grid_->Claims(), [&](const EcClaim &c) {
-        return c.paid.Day() <= to && c.diagnoseCode.isEmpty() && !c.cancelled && seen.contains(c.trArticleID);
-    });
+    QStringList gone;
+    int lacking = 0;
+    for (const EcClaim &claim : grid_->Claims())
+        if (claim.paid.Day() <= to && !claim.cancelled && seen.contains(claim.trArticleID)) {       // a cancelled one can get none any more
+            lacking += claim.diagnoseCode.isEmpty();
+            if (claim.diagnosisGone)
+                gone << QString("%1 (%2)").arg(claim.patientName, GetUserName(claim.ownedBy));
+        }
+    // Whoever changed the casebook may not have been the care provider, who alone can change the claim.
+    if (!gone.isEmpty()
+        && !Confirm(tr("New claim basis"), tr("These claims have a diagnosis that was corrected or deleted in the casebook. Only the care provider can change it:"
+                                              "\r\n\r\n%1\r\n\r\nDo you want to continue anyway?").arg(gone.join("\r\n")), mbNo))
+        return false;
     const int level = lacking ? settings_.DiagnosisRequiredLevel() : 0;
     if (level == askForDiagnoses)
         return Confirm(tr("New claim basis"), tr("There are %1 claims without diagnoses. Do you want to continue anyway?").arg(lacking));

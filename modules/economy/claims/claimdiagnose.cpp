@@ -118,27 +118,15 @@ void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosi
 
 void TFormClaimDiagnoseAndConfirm::OfferInPlaceOf(DataRowID changed, PatientID patient, CaseBookID caseBook)
 {
-    Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient);
-    if (claims.IsEmpty())
-        return;
-    const auto codeOf = [](const Recordset &diagnosis) { return diagnosis.Text("Code").trimmed(); };
-    QSet<QString> gone;
-    for (int version = Ask(&IDiagnose::GetDiagnosis, changed)[0].Int("Version"); version > 0; --version)
-        gone << codeOf(Ask(&IDiagnose::GetDiagnosisVersion, changed, version)[0]);
-    gone.remove({});
-    Recordset standing = Ask(&IDiagnose::GetDiagnoses, patient, caseBook)[0];
-    for (; !standing.Eof(); standing.Next())
-        gone.remove(codeOf(standing));
-    for (; !claims.Eof(); claims.Next()) {
-        const QString code = claims.Text("DiagnoseCode").trimmed();
-        const DateTime day = claims.Date("ArticleDate").Day();
-        if (!gone.contains(code))
+    for (Recordset claims = Ask(&IEcClient::GetPatientTrArticleClaims, FrameData()->user.userID, patient); !claims.Eof(); claims.Next()) {
+        if (!claims.Bool("DiagnosisGone"))
             continue;
+        const DateTime day = claims.Date("ArticleDate").Day();
         QList<Diagnosis> diagnoses;
-        for (standing.First(); !standing.Eof(); standing.Next())
+        for (Recordset standing = Ask(&IDiagnose::GetDiagnoses, patient, caseBook)[0]; !standing.Eof(); standing.Next())
             if (standing.Get<DataRowID>("DataRowID") == changed || standing.Date("DataDate").Day() == day)
-                diagnoses.append({codeOf(standing), standing.Text("Name")});
-        Offer(patient, diagnoses << Diagnosis(), day, code);
+                diagnoses.append({standing.Text("Code").trimmed(), standing.Text("Name")});
+        Offer(patient, diagnoses << Diagnosis(), day, claims.Text("DiagnoseCode").trimmed());
     }
 }
 

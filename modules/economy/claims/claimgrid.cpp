@@ -44,7 +44,7 @@ const ClaimGrid::Description &ClaimGrid::Describe(Kind kind)
         {Col({}, tr("Patient"), 110, &C::patientName)},
         {Col({}, tr("Code number"), 82, &C::codeNumber)},
         {day(tr("Created"), &C::created)},
-        ticked(tr("Dia"), [](const C &c) { return !c.diagnoseCode.isEmpty(); }),
+        ticked(tr("Dia"), [](const C &c) { return !c.diagnoseCode.isEmpty() && !c.diagnosisGone; }),
     };
     return all[kind];
 }

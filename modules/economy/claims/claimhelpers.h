@@ -11,6 +11,7 @@ struct EcClaim {
     double units = 0;
     DateTime paid, created, visitDate;
     bool ackumulate = false, net = false, preliminary = false, cancelled = false;
+    bool diagnosisGone = false;         // from the casebook, but the claim still has it
     bool takenBack = false;             // by a basis, since an earlier one has claimed it: its amounts are negative
 
     bool IsUnconfirmed() const { return preliminary && !confirmedBy; }
@@ -25,7 +26,8 @@ struct EcClaim {
             Field{"CodeNumber", &C::codeNumber}, Field{"StoredNumber", &C::storedNumber}, Field{"DiagnoseCode", &C::diagnoseCode},
             Field{"PatientID", &C::patientID}, Field{"OwnedBy", &C::ownedBy}, Field{"ConfirmedBy", &C::confirmedBy}, Field{"SubComp", &C::reimbursement}, Field{"SubFee", &C::fee}, Field{"ClaimedComp", &C::claimed},
             Field{"SubUnits", &C::units}, Field{"TrDate", &C::paid}, Field{"Created", &C::created}, Field{"ArticleDate", &C::visitDate},
-            Field{"Ackumulate", &C::ackumulate}, Field{"NetCompensation", &C::net}, Field{"Preliminary", &C::preliminary}, Field{"Cancelled", &C::cancelled}};
+            Field{"Ackumulate", &C::ackumulate}, Field{"NetCompensation", &C::net}, Field{"Preliminary", &C::preliminary}, Field{"Cancelled", &C::cancelled},
+            Field{"DiagnosisGone", &C::diagnosisGone}};
     }
 };
 using EcClaims = std::vector<EcClaim>;

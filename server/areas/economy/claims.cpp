@@ -74,6 +74,17 @@ void NeedAgreement(Call &call, int contract)
         throw ServerError(erNoReadAccess);
 }
 
+// Whoever has corrected or deleted the diagnosis. A code that never stood in the casebook is the care provider's own, and what was claimed stays so.
+QString ClaimDiagnosis(bool isShown)
+{
+    if (!isShown)
+        return "NULL AS DiagnoseCode:text10, 0 AS DiagnosisGone:bool";
+    return QString("a.DiagnoseCode, CASE WHEN v.TrClaimBasisID IS NULL THEN COALESCE((SELECT 1 - MAX(CASE WHEN r.Deleted = 0 AND g.Version = r.LastVersion "
+                   "THEN 1 ELSE 0 END) FROM DataRow r JOIN Diagnosis g ON g.DataRowID = r.DataRowID WHERE r.PatientID IN %1 AND r.RecordClass = %2 "
+                   "AND TRIM(g.Code) = TRIM(a.DiagnoseCode)), 0) ELSE 0 END AS DiagnosisGone:bool")
+        .arg(QString(fields::allRegistrations).replace('?', "a.PatientID")).arg(rcDiagnosis);
+}
+
 QString ClaimFields(bool diagnosis, const QString &cancelled)
 {
     return QString("v.TrArticleClaimID, v.TrArticleID, a.EcArticleID, a.EcArticleCode, a.ArticleName, v.Version, v.ReimbursementLevel, v.Ackumulate, a.SubComp, "
@@ -81,7 +92,7 @@ QString ClaimFields(bool diagnosis, const QString &cancelled)
                    "a.OwnedBy, a.EcUnitID, a.EcUnitName, a.PatientID, p.PatientID AS ClaimedPatientID, p.Name AS PatientName, " PATIENT_NUMBER ", "
                    "CASE WHEN p.CodeNumberType = 'C' THEN p.CodeNumber END AS StoredNumber:text16, m.TrDate, m.Number, v.Created, a.ArticleDate, v.Preliminary, v.ConfirmedBy, "
                    "CASE WHEN %1 THEN 1 ELSE 0 END AS Cancelled:int, %2")
-        .arg(cancelled, diagnosis ? "a.DiagnoseCode" : "NULL AS DiagnoseCode:text10");
+        .arg(cancelled, ClaimDiagnosis(diagnosis));
 }
 
 // Only claims of paid lines. They name the patient p as he is known now, and for good once they are in a basis.

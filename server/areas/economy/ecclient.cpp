@@ -688,9 +688,9 @@ public:
         Call call(store, ticket, miEconomy);
         const UserID provider = call.User(owner);
         const QString fields = QString("%1, a.PatientID, a.ArticleDate, a.EcArticleCode, a.ArticleName, k.Name AS EcContractName, "
-                                       "(SELECT e.Name FROM EcModule e WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2")
-                                   .arg(newClaimFields, provider == call.user
-                                        ? "a.DiagnoseCode, a.DiagnoseName" : "NULL AS DiagnoseCode:text10, NULL AS DiagnoseName:text500");
+                                       "(SELECT e.Name FROM EcModule e WHERE e.EcModuleID = k.EcModuleID) AS EcModuleName:text50, %2, %3")
+                                   .arg(newClaimFields, provider == call.user ? "a.DiagnoseName" : "NULL AS DiagnoseName:text500",
+                                        ClaimDiagnosis(provider == call.user));
         return store.Read(OfClaims(fields, QString("a.PatientID IN ? AND a.OwnedBy %1 AND %2").arg(ofUser, unclaimed)),
                           {SqlValue::List(RegistrationsOf(store, patient)), provider});
     }

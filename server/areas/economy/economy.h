@@ -96,6 +96,8 @@ inline constexpr char newClaimFields[] = "v.TrArticleClaimID, v.Version, v.TrArt
 #define OWED "(v.Version = c.LastVersion AND NOT " WITHDRAWN ")"
 inline constexpr char unclaimed[] = "v.TrClaimBasisID IS NULL AND " OWED;
 void NeedAgreement(Call &call, int contract);           // the caller works at a register of the contract's module
+// DiagnoseCode, DiagnosisGone: the patient does not have it any more. Both are empty for those who may not see it.
+QString ClaimDiagnosis(bool isShown);
 // "diagnosis" only for the claims that go to the funder, and after NeedAgreement.
 QString ClaimFields(bool diagnosis, const QString &cancelled = WITHDRAWN);
 QString OfClaims(const QString &fields, const QString &condition);

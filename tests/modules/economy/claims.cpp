@@ -138,6 +138,21 @@ private slots:
         QCOMPARE(karin.Count("TrArticleClaimVersion WHERE ConfirmedBy IS NULL"), 1);
     }
 
+    void whoSendsAClaimHearsThatItsDiagnosisIsGone()
+    {
+        ClaimDesk karin;
+        karin.Set("DiagnosisRequiredLevel", "0", 2);
+        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'I10' WHERE TrArticleID = 5");
+        karin.desk.clinic.Run("UPDATE TrArticle SET DiagnoseCode = 'X99' WHERE TrArticleID = 6");          // no diagnosis ever had it
+        karin.desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID IN (SELECT DataRowID FROM Diagnosis WHERE Code = 'I10')");
+        const Answers answers{mrYes, mrNo};
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        QCOMPARE(karin.Cells(frame, {"Dia"}), "No|Yes");
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QVERIFY2(answers.texts.last().contains("\r\n\r\nPersson, Karl (Karin Ek)\r\n\r\n"), qPrintable(answers.texts.join('|')));
+        QCOMPARE(karin.Count("TrClaimBasis"), 0);
+    }
+
     void anotherProvidersDiagnosisIsNotShown()
     {
         ClaimDesk karin;
