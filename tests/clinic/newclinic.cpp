@@ -135,6 +135,13 @@ private slots:
         }
         QCOMPARE(dead.join('|'), "");
         QCOMPARE(clinic.templates, 4);          // letter, referral and radiology order below their group
+        // Only completed bills are claimed, and the list offers no "Complete" for those of a general practice.
+        Store &store = clinic.server.StoreOf("localhost");
+        store.Begin(false);
+        const int neverClaimed = store.Value("SELECT COUNT(*) FROM EDkAgreement a JOIN EDkAgreementSpeciality s ON s.AgreementID = a.AgreementID "
+                                             "WHERE s.SpecialityNr = '80' AND COALESCE(a.AutoComplete, 0) = 0").toInt();
+        store.Commit();
+        QCOMPARE(neverClaimed, 0);
     }
 };
 
