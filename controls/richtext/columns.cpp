@@ -222,9 +222,15 @@ public:
 void LineUpField(QPlainTextEdit &memo)
 {
     QStringList lines;
-    for (QTextBlock block = memo.document()->begin(); block.isValid(); block = block.next())
-        if (const QString line = block.text(); line.contains('\t') && !QFontInfo(memo.font()).fixedPitch())
+    bool isEndless = false;
+    for (QTextBlock block = memo.document()->begin(); block.isValid(); block = block.next()) {
+        const QString line = block.text();
+        if (line.contains('\t') && !QFontInfo(memo.font()).fixedPitch())
             lines << line;
+        isEndless |= WithoutEndlessWords(line) != line;
+    }
+    // A field keeps its text, and would look for the end of the word in each line.
+    memo.setWordWrapMode(isEndless ? QTextOption::WrapAnywhere : QTextOption::WrapAtWordBoundaryOrAnywhere);
     QTextOption option = memo.document()->defaultTextOption();
     if (lines.isEmpty() && option.tabs().isEmpty())
         return;

@@ -130,7 +130,7 @@ QByteArray TZVDocText::SaveToStream()
 void TZVDocText::LoadFromStreamWithData(const QByteArray &content, const QString &extension)
 {
     const auto filling = Filling();
-    const QString stored = DecodeText(content).replace("\r\n", "\n"), text = InEditor ? stored : WithoutEndlessWords(stored);
+    const QString text = DecodeText(content).replace("\r\n", "\n");
     memText->setPlainText(text.endsWith('\n') ? text.chopped(1) : text);
     cbxMono->setChecked(extension.trimmed() == "mon");
 }

@@ -1,4 +1,5 @@
 #include "controls/layout.h"
+#include "controls/richtext/columns.h"
 #include "controls/richtext/copiedtext.h"
 #include "controls/richtext/richview.h"
 #include "tests/support/run/run.h"
@@ -324,6 +325,14 @@ private slots:
         document.Writer().AddText(QString(1'000'000, 'x'));
         document.setTextWidth(600);
         QVERIFY(document.size().height() > 1000);
+        const std::unique_ptr<QPlainTextEdit> memo(ui::MakeField<QPlainTextEdit>("memo"));
+        memo->setPlainText(QString(1'000'000, 'x'));
+        LineUpField(*memo);
+        memo->show();
+        QCOMPARE(memo->toPlainText().size(), 1'000'000);
+        memo->setPlainText(note);
+        LineUpField(*memo);
+        QCOMPARE(memo->wordWrapMode(), QTextOption::WrapAtWordBoundaryOrAnywhere);
         QVERIFY2(time.elapsed() < 5000, qPrintable(QString::number(time.elapsed())));
     }
 };
