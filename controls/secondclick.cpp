@@ -7,6 +7,11 @@ bool IsCovered(const QWidget *widget, const QWidget *now)
     return !widget || !widget->isVisible() || (now && now->window() != widget->window() && !QApplication::activePopupWidget());
 }
 
+bool IsModifier(const QKeyEvent &event)
+{
+    return event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt;
+}
+
 // Keys that were typed while OK was at work still arrive at the closed window, and would change what was checked and is read in a moment.
 bool HasClosed(const QObject *window)
 {
@@ -56,7 +61,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         return isClickDropped_ && event->type() != QEvent::MouseButtonRelease;
     case QEvent::KeyRelease:
         if (const auto &key = *static_cast<QKeyEvent *>(event); object->isWindowType())
-            released_ = {key.key(), key.timestamp()};
+            last_ = {key.key(), key.timestamp()};
         return false;
     case QEvent::ShortcutOverride:      // comes before the key itself and its shortcuts, and closes a drop-down list
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
@@ -66,9 +71,13 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
     case QEvent::Shortcut:              // a button or command takes the letter, and not what has the focus
         if (auto *const page = qobject_cast<QWidget *>(object->parent()); page && !page->isWindow() && !isKeyDropped_ && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
             typedIn_ = page;
-        [[fallthrough]];
+        return isKeyDropped_;
     case QEvent::KeyPress:
-        return object->isWindowType() ? HasClosed(object) && (!hasClosedBefore_ || PassOn(object, event, givesWay_)) : isKeyDropped_;
+        if (!object->isWindowType())
+            return isKeyDropped_;
+        if (const auto &key = *static_cast<QKeyEvent *>(event); !IsModifier(key))
+            last_ = {key.key(), key.timestamp()};
+        return HasClosed(object) && (!hasClosedBefore_ || PassOn(object, event, givesWay_));
     default:
         return false;
     }
@@ -138,12 +147,16 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     QWidget *focus = QApplication::focusWidget();
     const bool isCovered = IsCovered(typedIn_, focus);
     // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
-    if (event.isAutoRepeat() || released_ == std::pair(event.key(), event.timestamp()))
+    if (event.isAutoRepeat() || last_ == std::pair(event.key(), event.timestamp()))
         return isCovered;
+    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    // Who doubts that it was heard presses Enter or the letter of "Sign" again, and would add the same row once more, or sign what has come up instead.
+    if ((isEnter || event.modifiers() & Qt::AltModifier) && event.keyCombination() == typed_ && key_.IsTooSoon(event.timestamp()))
+        return true;
     if (isUnasked_ && isCovered) {
-        if (event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt)        // the next one tells
+        if (IsModifier(event))          // the next one tells
             return false;
-        const bool isWritingOn = quint32(event.timestamp() - released_.second) < glance, isUnread = isWritingOn || cameUp_.elapsed() < glance;
+        const bool isWritingOn = quint32(event.timestamp() - last_.second) < glance, isUnread = isWritingOn || cameUp_.elapsed() < glance;
         const bool isHarmless = event.key() == Qt::Key_Escape && qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
         if (GoesOn(event, isUnread))
             focus = QApplication::focusWidget();
@@ -152,10 +165,6 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
         isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }
     isUnasked_ &= isAtWork_;
-    const bool isEnter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-    // Who doubts that it was heard presses Enter or the letter of "Sign" again, and would add the same row once more, or sign what has come up instead.
-    if ((isEnter || event.modifiers() & Qt::AltModifier) && event.keyCombination() == typed_ && key_.IsTooSoon(event.timestamp()))
-        return true;
     // Who writes at a button believes to be in a field: the blank behind the word does not press it.
     const bool isWord = typed_.key() > Qt::Key_Space && typed_.key() < Qt::Key_Escape && !(typed_.keyboardModifiers() & ~Qt::ShiftModifier);
     if (isWord && (isEnter || event.key() == Qt::Key_Space) && qobject_cast<QPushButton *>(focus) && quint32(event.timestamp() - key_.time) < glance)

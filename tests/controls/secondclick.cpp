@@ -334,6 +334,12 @@ private slots:
             QVERIFY(QTest::qWaitForWindowActive(&question));
             for (int letter = 0; letter < 5; ++letter)
                 type(question, Qt::Key_N, 200);
+            typist.Pause(300);                      // slowly, and the finger comes up only after the next one has gone down
+            QTest::keyPress(question.windowHandle(), Qt::Key_O);
+            typist.Pause(300);
+            QTest::keyPress(question.windowHandle(), Qt::Key_N);
+            QTest::keyRelease(question.windowHandle(), Qt::Key_O);
+            QTest::keyRelease(question.windowHandle(), Qt::Key_N);
             QTest::qWait(150);                      // a button pressed by the keyboard stays down for 100 ms
             isOpen = question.isVisible();
             QTest::qWait(750);                      // now he has looked
