@@ -137,7 +137,7 @@ void TZVKontaktData::ShowReminder(bool isClosing)
 
 bool TZVKontaktData::CanCloseContainer()
 {
-    Remind(true);
+    guarded(this, [this] { Remind(true); });        // without the server the client can be closed, too
     return RecordModule::CanCloseContainer();
 }
 

@@ -4,6 +4,7 @@
 #include "modules/patients/contact/contact_overview.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -171,6 +172,19 @@ private slots:
         QVERIFY(desk.active->CanCloseContainer());
         QCOMPARE(shown, "frmContactNew");
         QVERIFY(!SaveRecord(desk));
+    }
+
+    void aCasebookClosesWhenTheServerIsAway()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        QVERIFY(SaveRecord(desk, [](QWidget &dialog) { static_cast<QDialog &>(dialog).done(mrRetry); }));
+        int errors = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++errors; });
+        const auto noMore = qScopeGuard([] { SetErrorHandler({}); });
+        const BrokenLine line(1);
+        QVERIFY(desk.active->CanCloseContainer());
+        QCOMPARE(errors, 1);
     }
 
     void theReminderWaitsUntilOtherDialogsHaveClosed()
