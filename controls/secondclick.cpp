@@ -12,6 +12,15 @@ bool IsModifier(const QKeyEvent &event)
     return event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt;
 }
 
+// While a casebook is opened or closed, the main window takes no command. F3 would be lost there, and the note for the next patient stand in another casebook.
+bool TakesCommands()
+{
+    return std::ranges::none_of(QApplication::topLevelWidgets(), [](const QWidget *window) {
+        const auto *const menu = window->findChild<QMenuBar *>({}, Qt::FindDirectChildrenOnly);
+        return menu && !menu->isEnabled();
+    });
+}
+
 // Keys that were typed while OK was at work still arrive at the closed window, and would change what was checked and is read in a moment.
 bool HasClosed(const QObject *window)
 {
@@ -180,7 +189,8 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 // Esc and Enter are an answer. All else is meant for the window behind as long as nobody can have seen the dialog, and later what no button there takes.
 bool SecondClickGuard::GoesOn(const QKeyEvent &event, bool isUnread)
 {
-    if (!givesWay_ || givesWay_ != QApplication::activeModalWidget() || QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(event.key()))
+    if (!givesWay_ || givesWay_ != QApplication::activeModalWidget() || QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(event.key())
+        || !TakesCommands())
         return false;
     const bool isCommand = (event.key() > Qt::Key_F1 && event.key() <= Qt::Key_F35) || event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
     const auto buttons = givesWay_->findChildren<QAbstractButton *>();

@@ -394,11 +394,13 @@ private slots:
         QTest::addColumn<int>("key");
         QTest::addColumn<int>("answer");
         QTest::addColumn<QString>("behind");            // what has reached the window there
-        QTest::newRow("he writes on") << 0 << int(Qt::Key_A) << int(mrRetry) << "a";
-        QTest::newRow("a command at once") << 0 << int(Qt::Key_F5) << int(mrRetry) << "F5";
-        QTest::newRow("a command after a while") << 900 << int(Qt::Key_F5) << int(mrRetry) << "F5";
-        QTest::newRow("Enter pressed again") << 0 << int(Qt::Key_Return) << 0 << "";
-        QTest::newRow("an answer") << 900 << int(Qt::Key_Return) << int(mrOk) << "";
+        QTest::addColumn<bool>("isClosing");            // a casebook: no command is taken
+        QTest::newRow("he writes on") << 0 << int(Qt::Key_A) << int(mrRetry) << "a" << false;
+        QTest::newRow("a command at once") << 0 << int(Qt::Key_F5) << int(mrRetry) << "F5" << false;
+        QTest::newRow("a command after a while") << 900 << int(Qt::Key_F5) << int(mrRetry) << "F5" << false;
+        QTest::newRow("a command that would be lost") << 0 << int(Qt::Key_F5) << 0 << "" << true;
+        QTest::newRow("Enter pressed again") << 0 << int(Qt::Key_Return) << 0 << "" << false;
+        QTest::newRow("an answer") << 900 << int(Qt::Key_Return) << int(mrOk) << "" << false;
     }
     void aReminderGivesWayToWhoGoesOn()
     {
@@ -406,8 +408,11 @@ private slots:
         QFETCH(int, key);
         QFETCH(int, answer);
         QFETCH(QString, behind);
+        QFETCH(bool, isClosing);
         const SecondClickGuard guard;
         QWidget window;
+        QMenuBar menu(&window);
+        menu.setDisabled(isClosing);
         QLineEdit note(&window);
         QAction command;
         command.setShortcut(Qt::Key_F5);
