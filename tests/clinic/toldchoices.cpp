@@ -43,7 +43,10 @@ class TestToldChoices : public QObject {
 
     static void TryAll(TZVSlideFrame &frame, QStringList &untold)
     {
-        const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : ""};
+        const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : "",
+                                        "CheckBoxFilter"};      // its dates are told
+        const QSet<QString> showMore{"chkbxShowAll", "chkShowProcessed", "chkShowRejected", "chkShowCalled", "CheckBoxShowDeleted", "chkShowDone", "chkShowSend",
+                                     "chkShowNoValue"};
         const QSet<QString> inTitle{"cmbWaitinglist", "cboSchoolYear", "cboSchool"};
         const QWidget &panel = *frame.ZVSlidePanel->SlideScrollBox->widget();
         QSet<QWidget *> tried;
@@ -63,7 +66,8 @@ class TestToldChoices : public QObject {
                     button->click();
             if (!Told(frame).contains(text))
                 frame.Refresh();
-            if (!(inTitle.contains(field->objectName()) ? frame.windowTitle() + Told(frame) : Told(frame)).contains(text))
+            const QString told = inTitle.contains(field->objectName()) ? frame.windowTitle() + Told(frame) : Told(frame);
+            if (told.contains(text) == showMore.contains(field->objectName()))
                 untold << QString("%1 %2: \"%3\" in \"%4\"").arg(frame.metaObject()->className(), field->objectName(), text, Told(frame));
             if (auto *const box = qobject_cast<QComboBox *>(field)) {
                 box->setCurrentIndex(0);

@@ -62,6 +62,7 @@ TfrmMailOverView::TfrmMailOverView(QWidget *parent, bool isMyWork)
             row.GetFont() = {.color = UnreadColor(), .bold = true};
     };
 
+    SetHidesRows(chkShowSend, false);
     rdTimeDec->setChecked(true);
     ShowSlidePanel(column(group(tr("Selection"), chkShowSend, above(tr("Patient:"), cmbPatientSelect)),
                           group(tr("Sort order"), rdTimeDec, MakeField<QRadioButton>("rdTimeInc", tr("Date ascending"))), stretch()));

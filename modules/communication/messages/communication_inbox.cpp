@@ -59,6 +59,8 @@ TfrmCommunicationInbox::TfrmCommunicationInbox(QWidget *parent)
         return std::pair(message.type.isEmpty() ? QString() : MessageTypeCaption(message.type), message.type);
     });
     QComboBox *const cmbFromAdress = AddFilter("cmbFromAdress", [](const M &message) { return std::pair(message.from, message.from); });
+    for (QCheckBox *const more : {chkShowProcessed, chkShowRejected})
+        SetHidesRows(more, false);
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
     ShowSlidePanel(column(
         group(tr("Selection "), line(tr("Message type:"), cmbMessageType), chkShowProcessed, chkShowRejected, line(tr("From adress:"), cmbFromAdress),

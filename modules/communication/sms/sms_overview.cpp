@@ -42,6 +42,7 @@ TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
     Rows.headings = {{tr("Sent"), true, true}, {tr("Not sent"), false, true}};
     Rows.group = [](const SMSRow &sms) { return sms.sent ? tr("Sent") : tr("Not sent"); };
 
+    SetHidesRows(CheckBoxFilter, false);        // the dates do
     RBtnDescending->setChecked(true);
     QPushButton *const ButtonUpdate = button("ButtonUpdate", tr("Update"));
     QGroupBox *const filter = group(tr("Filter"), CheckBoxFilter, above(tr("From date:"), CalendarFromDate),

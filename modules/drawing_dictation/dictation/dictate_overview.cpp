@@ -41,6 +41,7 @@ TfrmDictateOverView::TfrmDictateOverView(QWidget *parent, bool ofUnit)
     auto *const types = new QWidget;
     types->setLayout(areas(caseBookType));
     ShowSlidePanel(column(DateOrder("rdTimeDec", "rdTimeInc"), group(tr("Selection"), chkbxShowAll, types), stretch()));
+    SetHidesRows(chkbxShowAll, false);
     chkbxShowAll->setVisible(!ofUnit);
     types->setVisible(ofUnit);
     on(chkbxShowAll, &QCheckBox::toggled, this, [this] { Refresh(); });

@@ -71,6 +71,7 @@ TfrmEconomyCompanyInvoice::TfrmEconomyCompanyInvoice(QWidget *parent)
 
     auto *const ascending = ui::MakeField<QRadioButton>("RadioButtonAscending", tr("Date ascending"));
     ascending->setChecked(true);
+    SetHidesRows(showDeleted_, false);
     ShowSlidePanel(ui::column(showDeleted_, ui::group(tr("Sort order"), ascending, descending_), UpdateButton(), ui::stretch()));
     on(descending_, &QRadioButton::toggled, this, &EconomyFrame::Refresh);
 

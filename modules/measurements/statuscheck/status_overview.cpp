@@ -39,6 +39,7 @@ TfrmStatusOverView::TfrmStatusOverView(QWidget *parent)
     tlItemFilter->SubTreeList->setHeaderHidden(true);
     tlItemFilter->SubTreeList->SetIncSearch(0);
     tlItemFilter->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Expanding);
+    SetHidesRows(chkShowNoValue, false);
     order = oldestFirst;
     const Item orders = DateOrder("rdoDescending", "rdoAscending");
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));

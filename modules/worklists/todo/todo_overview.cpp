@@ -50,6 +50,7 @@ TfrmToDoOverView::TfrmToDoOverView(QWidget *parent, bool isMyWork)
             row.GetCell(colDaysLeft)->GetFont().color = OverdueColor();
     };
 
+    SetHidesRows(chkShowDone, false);
     rdoPriority->setChecked(true);
     ShowSlidePanel(column(group(tr("Selection"), above(tr("Priority:"), cmbPriority), above(tr("Category:"), cmbCategory),
                                 above(tr("Patient:"), cmbPatientSelect),

@@ -89,7 +89,7 @@ private slots:
         // The panel is closed, and the other patients would be forgotten.
         auto *const selection = list->findChild<QLabel *>("lblSelection");
         QVERIFY(!selection->isHidden());
-        QCOMPARE(selection->text(), "Show called; Category: Knä");
+        QCOMPARE(selection->text(), "Category: Knä");
         list->findChild<QComboBox *>("cmbCategory")->setCurrentText("All");
         list->findChild<QCheckBox *>("chkShowCalled")->setChecked(false);
         QVERIFY(selection->isHidden());
