@@ -108,7 +108,9 @@ void TfrmplannerPatientOverview::Refresh()
         return;
     List->SortAscending = rdoDateASC->isChecked();
     List->CurrentUnitOnly = chkCurrentUnit->isChecked();
+    auto unread = qScopeGuard([this] { TellUnread(); });
     List->RefreshData();
+    unread.dismiss();
     TellSelection();
 }
 

@@ -534,6 +534,21 @@ private slots:
         QVERIFY(!Trigger(*overview, "btnEdit") && !Trigger(*overview, "btnCancel") && !Trigger(*overview, "btnDelete"));
     }
 
+    // The rows of before would pass for all that is booked.
+    void aCasebookTellsThatItsTimesCouldNotBeRead()
+    {
+        Desk desk;
+        desk.Show(per);
+        auto *const overview = desk.Open<TfrmplannerPatientOverview>("miPlanner;mcOverView;-1:");
+        const auto *const told = overview->findChild<QLabel *>("lblSelection");
+        desk.clinic.Run("ALTER TABLE TmItemPatient RENAME TO Away");
+        QVERIFY_THROWS_EXCEPTION(Error, overview->Refresh());
+        QVERIFY(!told->isHidden() && told->text() == "This could not be read.");
+        desk.clinic.Run("ALTER TABLE Away RENAME TO TmItemPatient");
+        overview->Refresh();
+        QVERIFY(told->isHidden());
+    }
+
     void whoeverCallsOffAllHisTimesHasNoneLeft()
     {
         Desk desk;
