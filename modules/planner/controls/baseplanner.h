@@ -82,7 +82,7 @@ public:
     QPoint SelEnd() const { return selEnd_; }
     void SetSelection(QPoint start, QPoint end);
     void FocusCell(int col, int row);                           // and selects it alone
-    void FocusFirstCell() { FocusCell(0, topRow_); }
+    virtual void FocusFirstCell() { FocusCell(0, topRow_); }
     bool IsCellSelected(int col, int row) const;
     bool HasCellSelection() const { return hasCellSelection_; }
     void ClearCellSelection();

@@ -48,6 +48,8 @@ void TZVOneVerticalDayPlanner::RequestData()
     });
 }
 
+void TZVOneVerticalDayPlanner::FocusFirstCell() { FocusCell(workStart / MinutesOf(timeScale_), 0); }
+
 void TZVOneVerticalDayPlanner::CalcLayout()
 {
     TSPBasePlanner::CalcLayout();

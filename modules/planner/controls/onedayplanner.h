@@ -15,6 +15,7 @@ public:
     void SetFitRows(bool fit);                          // the whole day, in the finest scale that has room
 
     void RequestData() override;
+    void FocusFirstCell() override;                     // where the working day begins: "New" books what has the focus
     CellDates ShownDays() const override { return {date_, date_}; }
     CellDates GetCellDates(int col, int row) const override;
     const TSPPlannerResource *GetCellResource(int col, int row) const override;

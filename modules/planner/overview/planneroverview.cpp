@@ -423,6 +423,8 @@ void TfrmplannerOverView::ShowPreview()
     delete groupPage_;
     rich_->ClearPreview();
     previews_->setCurrentWidget(resource ? OneDayPlanner : richPage_);
+    if (resource && OneDayPlanner->IndexOfResource(resource->unitID, resource->resourceID) < 0)
+        OneDayPlanner->ClearCellSelection();            // a time that was chosen for another person
     OneDayPlanner->SetResources({});
     if (resource) {
         OneDayPlanner->SetDate(MonthPlanner->FocusCellStart());

@@ -604,7 +604,7 @@ private slots:
             month.horizontalScrollBar()->setValue(col);
             QTest::mouseClick(month.viewport(), Qt::LeftButton, {}, month.CellRect(col, cell / 7).topLeft() + QPoint(4, 4));
         };
-        Answers answers{mrOk, mrOk, mrOk, mrOk, mrOk};
+        Answers answers{mrOk, mrOk, mrOk, mrOk, mrOk, mrOk, mrOk};
         const auto offered = [&] {
             Trigger(*desk.book, "tbtnNew");
             QApplication::processEvents();
@@ -618,12 +618,16 @@ private slots:
         QCOMPARE(offered(), std::pair(13, June(25, 8)));
         click(0, 26);
         QCOMPARE(offered(), std::pair(12, June(26, 8)));
-        // A time that was chosen in the preview goes first, but not for another day.
+        // A time that was chosen in the preview goes first, but not for another person or day.
         desk.book->ZVPreViewSlide1->PreViewButton->SetMiniMized(false);
         QTRY_VERIFY(desk.book->OneDayPlanner->isVisible() && desk.book->OneDayPlanner->Date() == June(26));
         const int hours = desk.book->OneDayPlanner->ColumnCount() / 24;
         QTest::mouseClick(desk.book->OneDayPlanner->viewport(), Qt::LeftButton, {}, desk.book->OneDayPlanner->CellRect(14 * hours, 0).center());
         QCOMPARE(offered(), std::pair(12, June(26, 14)));
+        click(1, 26);
+        QCOMPARE(offered(), std::pair(13, June(26, 8)));
+        desk.book->OneDayPlanner->setFocus(Qt::TabFocusReason);             // he has chosen no time there
+        QCOMPARE(offered(), std::pair(13, June(26, 8)));
         click(1, 27);
         QCOMPARE(offered(), std::pair(13, June(27, 8)));
         QTest::mouseDClick(month.viewport(), Qt::LeftButton, {}, month.CellRect(month.FocusCol(), month.FocusRow()).topLeft() + QPoint(4, 4));
