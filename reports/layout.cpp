@@ -165,6 +165,7 @@ bool ReportLayout::HasRoom(const Flow &flow, int scope, const GroupBands &openin
     const QList<TppBand *> details = flow.bands[TppBand::bkDetail];
     if (!opening.empty()) {         // the heading of a group does not stand alone at the foot of a page
         const double heading = HeightOf(opening), row = details.isEmpty() ? 0 : HeightOf(*details.first(), scope);
+        const bool hasRows = !details.isEmpty() && !details.first()->Parts<TppSubReport>().isEmpty();    // nobody knows yet how high
         if (opening.back().second.band->keepTogether) {
             const double most = (bottom_ - top_) / 2;
             const Scope group = scopes_[opening.back().second.scope];
@@ -175,7 +176,7 @@ bool ReportLayout::HasRoom(const Flow &flow, int scope, const GroupBands &openin
             if (all <= most)
                 return y_ + all <= bottom_;
         }
-        return y_ + heading + (top_ + heading + row <= bottom_ ? row : firstLines) <= bottom_;
+        return y_ + heading + (top_ + heading + row <= bottom_ ? row + hasRows * firstLines : firstLines) <= bottom_;
     }
     // Nor do sums, or the line for a signature, on a page of their own: the last row goes with them.
     double end = HeightOf(closing), row = 0;

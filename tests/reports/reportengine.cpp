@@ -278,6 +278,19 @@ private slots:
         QCOMPARE(report.Pages(), expected);
     }
 
+    void aHeadingStandsWithTheRowsBelowItsRow()
+    {
+        const Recordset samples = Rows({"Sort"}, {{"Plasma"}, {"Blood"}}), values = Rows({"Text"}, {{"one"}, {"two"}, {"three"}, {"four"}});
+        for (int height = 10; height < 20; ++height) {
+            TestReport report(samples, "object G: TppBand; Kind = bkGroupHeader; GroupBy := Sort; object A: TppDBText; DataField = 'Sort'; end; end\n"
+                                       "object D: TppBand; object L: TppLabel; Caption = 'complete'; end\n  object V: TppSubReport; Top = Below; DataPipeline = 'Values'\n"
+                                       "    object R: TppBand; Height = " + QByteArray::number(height) + "; object T: TppDBText; DataField = 'Text'; end; end\n  end\nend");
+            report.AddPipeline(std::make_unique<TppDBPipeline>("XData0", "Values", values));
+            for (const QStringList &page : report.Pages())
+                QVERIFY2(page.last() != "complete", qPrintable(QString::number(height)));
+        }
+    }
+
     void aCaptionStandsWithItsText()
     {
         const Recordset rows = Rows({"Text"}, {{QString("line\n").repeated(30)}});
