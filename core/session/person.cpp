@@ -40,6 +40,8 @@ void ReadPerson(TZVPerson &person, const Reader &read)
     read(person.sex, "Sex");
     read(person.codeNumber, "CodeNumber");
     read(person.codeNumberType, "CodeNumberType");
+    if (person.codeNumberType == "B")           // the text that stands for none is the same for all, and others would look somebody up by it
+        person.codeNumber.clear();
     read(person.birthDate, "BirthDate");
     read(person.deceased, "Deceased");
     read(person.deceasedDate, "DeceasedDate");

@@ -1,4 +1,5 @@
 #include "core/base/resources.h"
+#include "formats/messages/modulemessage.h"
 #include "frames/web/webview.h"
 #include "modules/communication/messagetest/msgtest_overview.h"
 #include "modules/communication/patientoverview/cps_data.h"
@@ -84,6 +85,9 @@ private slots:
         const Answers answers;
         QCOMPARE(static_cast<TZVcpsData &>(*client->GetActiveContainer()->FindModule(miCPS)).BuildPatientOverviewURL(), "");
         QCOMPARE(answers.texts, QStringList{"The patient has no patient ID."});
+        // Outside programs look him up as well.
+        const QString told = client->GetActiveContainer()->GetParty()->WriteModuleMessageHeader().OwnerDocument().XML();
+        QVERIFY2(told.contains("Persson") && !told.contains("xxxx"), qPrintable(told));
     }
 
     void olofHasNoLink()
