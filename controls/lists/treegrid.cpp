@@ -368,6 +368,11 @@ void TZVCustomcxTreeList::ToggleTicks()
 void TZVCustomcxTreeList::focusInEvent(QFocusEvent *event)
 {
     QAbstractScrollArea::focusInEvent(event);           // QTreeView would make the first row the current one, unasked
+    // Whoever comes by Tab types at once, and has to see in which row: without one the keys would be lost.
+    const bool types = editors_ && (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason);
+    for (QModelIndex line = model()->index(0, 0); types && !list_->focus_ && line.isValid(); line = indexBelow(line))
+        if (auto *const row = static_cast<TZVTreeListRow *>(line.internalPointer()); NextEditable(row, -1, 1) >= 0)
+            list_->Focus(row);
     viewport()->update();
     emit Enter();
 }

@@ -93,6 +93,23 @@ private slots:
         QCOMPARE(QApplication::focusWidget()->objectName(), "btnOK");
     }
 
+    // The first quantity of a renewed drug was lost: its list had no row yet that could take it.
+    void whoComesByTabTypesIntoTheFirstRowThatTakesIt()
+    {
+        for (const bool isLocked : {false, true}) {
+            const QString before = Text(1, Quantity);
+            list_->SubTreeList->selectionModel()->clear();
+            form_->findChild<QWidget *>("btnOK")->setFocus();
+            list_->GetRow(0)->SetEnabled(false);
+            list_->SetReadOnly(isLocked);
+            Press(Qt::Key_Backtab, Qt::ShiftModifier);
+            QCOMPARE(list_->GetSelectedRow(), isLocked ? -1 : 1);
+            Type("3");
+            Press(Qt::Key_Return);
+            QCOMPARE(Text(1, Quantity), isLocked ? before : "3");
+        }
+    }
+
     void enterAndEscapeEndOnlyTheEdit()
     {
         QSignalSpy commands(list_->SubTreeList, &TZVCustomcxTreeList::KeyDown);
