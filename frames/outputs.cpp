@@ -49,10 +49,12 @@ QString Sent::WhoSends(const QString &first) const
     if (!waitsFor)
         return first;
     const QString list = FrameData()->GetUserByUserID(waitsFor).name;
+    const bool isClosed = !refusal.isEmpty(), isOwn = waitsFor == FrameData()->user.userID;
     return (first + "\r\n"
             + (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
-               : refusal.isEmpty() ? Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open)
-                                   : Outputs::tr("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(open))).trimmed();
+               : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(open)
+                                   : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open))
+            + (isClosed ? ' ' + Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.") : QString())).trimmed();
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)

@@ -41,6 +41,7 @@ void DrugsEditor::InitFrame()
         AddStoredLines();
         LinesChanged();
         FocusLine(int(lines_.size()) - 1);
+        TreeListDrugArt->setFocus();
         BeginStored(chosenLine);
         return UpdateButtons();
     }
@@ -121,6 +122,7 @@ void DrugsEditor::AddCopies(const TCopyPrescList &copies)
     LinesChanged();
     DataChanged();
     FocusLine(int(lines_.size()) - 1);
+    TreeListDrugArt->setFocus();        // a quantity that is typed at once must not get into the dosage
 }
 
 // Lines

@@ -972,7 +972,8 @@ private slots:
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             const Answers answers;
             QWidget *const renewal = desk.Copy({{desk.Form()[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
-            QVERIFY(renewal && Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
+            QVERIFY(renewal && renewal->findChild<QWidget *>("TreeListDrugArt")->isAncestorOf(renewal->focusWidget()));          // no tool gets the first keys
+            QVERIFY(Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
             QVERIFY(*output == 'N' ? Trigger(*renewal, "btnSave") : Send(*renewal));
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output != 'N'));
             QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
