@@ -25,15 +25,20 @@ bool Ledger::Has(DataRowID record, int until, AddressID receiver) const
     return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
 }
 
-// A later message tells the drug: one of the record, or another one in its place, which corrects nothing that its receiver had before. What "isThere" only the record
-// itself corrects, unless the other one tells a newer dosage: then the record has nothing to say of the drug any more.
+// A message after that one tells the drug: one of the record itself, or one of another record in its place.
 bool Ledger::IsTold(const Line &line, int after, bool isThere) const
 {
     return std::ranges::any_of(messages, [&](const Message &each) {
-        const bool isIts = each.record == line.record;
-        return each.id > after && each.Counts() && std::ranges::any_of(each.tells, [&](int entry) {
-            return DrugOf(entry) == line.drug && (isIts || !isThere || (entry > line.entry && !deleted_.contains(entry)));
-        }) && (isIts || !Has(each.record, after, each.receiver));
+        if (each.id <= after || !each.Counts())
+            return false;
+        if (each.record == line.record)
+            return TellsDrug(each, line.drug);
+        if (Has(each.record, after, each.receiver))
+            return false;               // it corrects that record only
+        // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
+        return std::ranges::any_of(each.tells, [&](int entry) {
+            return DrugOf(entry) == line.drug && (!isThere || (entry > line.entry && !deleted_.contains(entry)));
+        });
     });
 }
 
@@ -74,7 +79,8 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return {};
 }
 
-// Or asked for, as far as messages show that: the clocks of the desks differ.
+// The clocks of the desks differ, so the numbers tell: a record has a higher one than all that were written before it. The first message of this record, or of
+// a later one with its drug, came after it was written.
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records_.value(id);

@@ -64,7 +64,7 @@ private:
     struct Record {
         int version = 0;
         bool isAlone = false, isDeleted = false, isAsked = false;
-        int after = 0;                  // the last message when somebody asked for it
+        int after = 0;                  // the last message when somebody asked for it; not known: INT_MAX, so it stays on "To send"
         QList<Line> lines = {};
     };
 
@@ -72,7 +72,7 @@ private:
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool TellsDrug(const Message &message, int drug) const;
     bool Has(DataRowID record, int until, AddressID receiver = {}) const;
-    bool IsTold(const Line &line, int after, bool isThere = false) const;
+    bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
 
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
