@@ -50,8 +50,8 @@ void WriteRadiologyOrder(const TXMLDocument &content, const TXMLNode &body)
             sent.SetLength(patient.Length());
         if (patient.HasChild("Weight"))
             sent.SetWeight(patient.Weight());
-        if (patient.HasChild("Pregnant"))
-            sent.SetPregnant(patient.Pregnant());
+        if (patient.HasChild("Pregnant") && patient.Pregnant())         // former orders have a "no" that nobody has said
+            sent.SetPregnant(true);
         Copy(patient, sent, {"LastMenstruation"}, WhenPresent);
         if (patient.HasChild("Creatinin")) {
             Copy(patient.Creatinin(), sent.Creatinin(), {"Value"}, Always);

@@ -88,12 +88,12 @@ private slots:
         QTest::addColumn<QString>("stored");
         QTest::addColumn<QString>("sent");
         const QString flags = "<Urgent>true</Urgent><Images>false</Images><PreliminaryAnswer>false</PreliminaryAnswer>";
-        const QString patient = "<PatientInfo><Length>172</Length><Pregnant>false</Pregnant><Creatinin><Value>80</Value></Creatinin></PatientInfo>";
+        const QString patient = "<PatientInfo><Length>172</Length>%1<Creatinin><Value>80</Value></Creatinin></PatientInfo>";
         QTest::newRow("order") << "~R1" << "ZRKRadiologyOrder"
-            << "<CatID>3</CatID><Anamnesis>Fall</Anamnesis><QuestionAtIssue/>" + flags + patient
+            << "<CatID>3</CatID><Anamnesis>Fall</Anamnesis><QuestionAtIssue/>" + flags + patient.arg("<Pregnant>false</Pregnant>")
                    + "<RequestedExamination><Name>Knä</Name><Code/><Location>R</Location><MaxCreatininAge>30</MaxCreatininAge></RequestedExamination>"
                      "<Medication><Medication>Warprov</Medication><Doasage>1x1</Doasage><EndDate/></Medication>"
-            << "<Anamnesis>Fall</Anamnesis><Medication><Medication>Warprov</Medication><Dosage>1x1</Dosage></Medication>" + flags + patient
+            << "<Anamnesis>Fall</Anamnesis><Medication><Medication>Warprov</Medication><Dosage>1x1</Dosage></Medication>" + flags + patient.arg("")
                    + "<RequestedExamination><Name>Knä</Name><Location>R</Location></RequestedExamination>";
         const QString result = "<Status>CO</Status><PerformedExamination><Name>Knä</Name><ExamninationReference>7</ExamninationReference>"
                                "<Method><Name>CT</Name><Findings><Name>Fraktur</Name><Code>F</Code></Findings></Method></PerformedExamination>";
