@@ -92,11 +92,7 @@ void ListFrame::Refresh()
         const int distance = isElsewhere ? bar->value() - chosen->GetIndex() : 0;
         const TZVTreeListRow *const changed = storedRow.IsEmpty() ? nullptr : Find(storedRow);
         bool staysTicked = changed && changed->GetChecked();
-        KeepToday();
-        auto unread = qScopeGuard([this] { TellUnread(); });
-        FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); });
-        unread.dismiss();
-        TellSelection();
+        ReadAndTell([this] { FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); }); });
         if (wasEmpty)                   // the first record of a patient can be signed at once, as when the list is opened with it
             TreeList->SelectFirstRow();
         else if (isChanging_ && hasChosen)

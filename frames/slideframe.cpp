@@ -45,23 +45,18 @@ void TZVSlideFrame::InitFrame()
     TZVToolFrame::InitFrame();
 }
 
-void TZVSlideFrame::KeepToday()
+void TZVSlideFrame::ReadAndTell(const std::function<void()> &read)
 {
     const QDate today = Today().ToQDate();
     if (const QDate before = std::exchange(today_, today); before != today)
         MoveDates(*ZVSlidePanel->SlideScrollBox, before, today);
-}
-
-void TZVSlideFrame::TellSelection()
-{
-    lblSelection_->setText(ZVSlidePanel->isHidden() ? QString() : SelectionIn(*ZVSlidePanel->SlideScrollBox));
-    lblSelection_->setVisible(!lblSelection_->text().isEmpty());
-}
-
-void TZVSlideFrame::TellUnread()
-{
-    lblSelection_->setText(tr("This could not be read."));
-    lblSelection_->show();
+    QString told = tr("This could not be read.");
+    const auto tell = qScopeGuard([&] {
+        lblSelection_->setText(told);
+        lblSelection_->setVisible(!told.isEmpty());
+    });
+    read();
+    told = ZVSlidePanel->isHidden() ? QString() : SelectionIn(*ZVSlidePanel->SlideScrollBox);
 }
 
 QAction *TZVSlideFrame::AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag, const char *before)

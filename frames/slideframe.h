@@ -24,9 +24,8 @@ protected:
 
     // Around each reading of a list. A date that is today's stays today's, or a list that is still open the next day would hide what has come since.
     // Above the list then stands what was chosen in the panel: it is kept from one day to the next, and without the panel the rows would pass for all.
-    void KeepToday();
-    void TellSelection();
-    void TellUnread();                      // when that fails: the rows, or none, are those of before
+    // So does a reading that failed: the rows, or none, are those of before.
+    void ReadAndTell(const std::function<void()> &read);
 
     // Buttons, after the work space is set. The tag says which of the user's rights one needs.
     QAction *Tool(const char *name) const { return findChild<QAction *>(name); }

@@ -52,10 +52,9 @@ void EconomyFrame::InitFrame()
     session.ecModuleName = Param("EcModuleName");
     if (session.ecModuleID > 0 && session.ecModuleName.isEmpty())
         session.ecModuleName = Ask(&IEcClient::GetEcModule, session.ecModuleID).Text("Name");
-    begun_ = Begin();
+    ReadAndTell([this] { begun_ = Begin(); });
     if (!begun_)
         CloseFrame();
-    TellSelection();
 }
 
 void EconomyFrame::Refresh()
@@ -63,9 +62,7 @@ void EconomyFrame::Refresh()
     if (!begun_)        // messages come in while it still asks what to show
         return;
     const WaitCursor wait;
-    KeepToday();
-    Load();
-    TellSelection();
+    ReadAndTell([this] { Load(); });
 }
 
 QString EconomyFrame::Param(const char *name) const

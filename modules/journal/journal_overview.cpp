@@ -135,6 +135,7 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         group(tr("Sort order"), rdoDescending, rdoAscending),
         group(tr("View"), rbDateView, rbDateTimeView),
         stretch()));
+    SetHidesRows(ZVSlidePanel->SlideScrollBox->widget(), false);        // the text has a mark of its own
     for (const auto &[choice, field] : std::initializer_list<std::pair<QCheckBox *,
          QWidget *>>{{cbDate, from_}, {cbDate, to_}, {cbTextFilter, EditFilterText}, {cbModuleFilter, lbModule}}) {
         EnableWithCaption(field, false);
@@ -323,8 +324,7 @@ void TfrmJournalOverView::StartBuild()
 {
     if (!IsInitialised())
         return;
-    journal_.LoadJournal(false);
-    KeepToday();
+    ReadAndTell([this] { journal_.LoadJournal(false); });
     TakeDatesFromLinks();
     build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);

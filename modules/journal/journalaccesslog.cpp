@@ -132,13 +132,11 @@ void TfrmJournalAccessLogOverView::InitFrame()
 void TfrmJournalAccessLogOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
-    KeepToday();
     // In patient administration no casebook is open whose log it could be, and an empty list would say that nobody had been there.
     if (const int kind = GetParty()->GetContainerKind(); kind == ckMyWork)
-        Show(UnitPrintouts());
+        ReadAndTell([this] { Show(UnitPrintouts()); });
     else if (kind == ckCaseBook)
-        Show(CaseBookLogs().at(logs_->checkedId()));
-    TellSelection();
+        ReadAndTell([this] { Show(CaseBookLogs().at(logs_->checkedId())); });
 }
 
 void TfrmJournalAccessLogOverView::Show(const Log &log)

@@ -96,6 +96,7 @@ void OverTimeFrame::ShowSelection(QLayout *more)
     more->setContentsMargins(0, 0, 0, 0);
     ShowSlidePanel(column(title(tr("Selection")), templates, above(tr("From:"), ZVDropDownFrom), above(tr("To:"), ZVDropDownTo), more, row(btnUpdate)));
     ZVSlidePanel->SetPanelState(spFixed);
+    SetHidesRows(ZVSlidePanel->SlideScrollBox->widget(), false);        // it stands open
     on(btnUpdate, &QPushButton::clicked, this, [this] {
         StrGrid->scrollTo(StrGrid->currentIndex());             // what was just chosen is to be seen
         Refresh();
@@ -130,8 +131,7 @@ void OverTimeFrame::Refresh()
     if (!IsInitialised() || !IsIdle())
         return;
     const Busy busy(this);
-    KeepToday();
-    StrGrid->Show(templates->Ticked().isEmpty() ? ValueTable() : BuildTable());
+    ReadAndTell([this] { StrGrid->Show(templates->Ticked().isEmpty() ? ValueTable() : BuildTable()); });
     FlushMessageQueue();
 }
 

@@ -211,7 +211,7 @@ void MedicationGraph::Refresh()
 {
     const WaitCursor wait;
     chart_->Draw({}, settings_);        // what cannot be read is not shown as it was
-    chart_->Draw(KnownOfRows<PrescEntry>(Module().GetRows()), settings_);
+    ReadAndTell([this] { chart_->Draw(KnownOfRows<PrescEntry>(Module().GetRows()), settings_); });
 }
 
 void MedicationGraph::Notify(int message, TModuleID sender, int value)

@@ -2,6 +2,7 @@
 #include "controls/slidepanel.h"
 #include "frames/listframe.h"
 #include "tests/clinic/visitor.h"
+#include "tests/support/refusals.h"
 
 // A choice in the panel of a list is kept from yesterday or from another patient, and the panel is mostly closed: whoever is not listed "has no
 // appointment". So each is told above the list. They are tried from the program's own list of modules: a new one cannot be forgotten here.
@@ -41,6 +42,25 @@ class TestToldChoices : public QObject {
         return radio && !HidesRows(*radio) ? QString() : button->text().remove('&');
     }
 
+    static void Update(const QWidget &panel)
+    {
+        for (QPushButton *const button : panel.findChildren<QPushButton *>())
+            if (button->text().remove('&') == "Update")
+                button->click();
+    }
+
+    // The rows of before, or none, would pass for what there is.
+    static bool TellsWhenUnread(TZVSlideFrame &frame)
+    {
+        for (const QListWidget *const templates : frame.findChildren<QListWidget *>())      // a table reads nothing without one
+            if (templates->count())
+                templates->item(0)->setCheckState(Qt::Checked);
+        const BrokenLine line(1);
+        Update(*frame.ZVSlidePanel);
+        guarded(nullptr, [&] { frame.Refresh(); });
+        return !line.HasBroken() || Told(frame) == "This could not be read.";
+    }
+
     static void TryAll(TZVSlideFrame &frame, QStringList &untold)
     {
         const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : "",
@@ -61,9 +81,7 @@ class TestToldChoices : public QObject {
             const QString text = Choose(field);
             if (text.isEmpty() || hideNothing.contains(field->objectName()))
                 continue;
-            for (QPushButton *const button : panel.findChildren<QPushButton *>())
-                if (button->text().remove('&') == "Update")
-                    button->click();
+            Update(panel);
             if (!Told(frame).contains(text))
                 frame.Refresh();
             const QString told = inTitle.contains(field->objectName()) ? frame.windowTitle() + Told(frame) : Told(frame);
@@ -81,9 +99,9 @@ private slots:
 
     void standAboveTheirList()
     {
-        // A table whose panel stands open, the text of the casebook, which has a mark of its own, and the cash register
-        const QSet<QString> noLists{"TfrmStatusTable", "TfrmTimeSerieOverView", "TfrmJournalOverView", "TfrmeconomyOverView", "TfrmplannerOverView"};
-        QStringList untold, proposed;
+        // The text of the casebook, which has a mark of its own, and the cash register
+        const QSet<QString> noLists{"TfrmJournalOverView", "TfrmeconomyOverView", "TfrmplannerOverView"};
+        QStringList untold, unread, proposed;
         QSet<QString> seen;
         for (const int patient : {0, patientWithHistory, patientOfChildCare}) {
             Visitor user("anna", patient);
@@ -95,7 +113,10 @@ private slots:
                 seen << name;
                 if (!Told(shown).isEmpty())
                     proposed << name + ": " + Told(shown);
-                TryAll(*frame, untold);
+                if (!shown.inherits("OverTimeFrame"))       // a table whose panel stands open
+                    TryAll(*frame, untold);
+                if (!TellsWhenUnread(*frame))
+                    unread << name;
             };
             for (TZVdaModule *const module : user.Modules())
                 if (const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind()))
@@ -104,6 +125,7 @@ private slots:
                             user.Try(action->text(), [&] { user.Choose(action); }, look);
             user.Try("Casebook entries", [&] { user.container->ExecuteCommand("miJournal;mcCustom1;"); }, look);
         }
+        QCOMPARE(unread.join('\n'), "");
         QCOMPARE(untold.join('\n'), "");
         QCOMPARE(proposed.join('\n'), "TfrmDocWatchOverView: Responsible for tracking: Anna Berg");       // what stands there always is overlooked
         QVERIFY2(seen.size() > 60, qPrintable(QString::number(seen.size())));

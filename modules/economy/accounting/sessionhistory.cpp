@@ -47,12 +47,13 @@ void TfrmEconomySessionHistoryView::Fill()
     const WaitCursor wait;
     TreeList->Clear();
     TreeList->SetColCount(0);
-    if (RadioButtonEvents->isChecked())
-        FillEvents();
-    else
-        FillSessionTree(TreeList, 0, session_.ecModuleID, session_.ecCashRegID, CalendarFrom->GetDate(), false, {}, 0);
+    ReadAndTell([this] {
+        if (RadioButtonEvents->isChecked())
+            FillEvents();
+        else
+            FillSessionTree(TreeList, 0, session_.ecModuleID, session_.ecCashRegID, CalendarFrom->GetDate(), false, {}, 0);
+    });
     TreeList->FitColumns();
-    TellSelection();
 }
 
 void TfrmEconomySessionHistoryView::FillEvents()

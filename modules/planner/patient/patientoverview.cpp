@@ -108,10 +108,7 @@ void TfrmplannerPatientOverview::Refresh()
         return;
     List->SortAscending = rdoDateASC->isChecked();
     List->CurrentUnitOnly = chkCurrentUnit->isChecked();
-    auto unread = qScopeGuard([this] { TellUnread(); });
-    List->RefreshData();
-    unread.dismiss();
-    TellSelection();
+    ReadAndTell([this] { List->RefreshData(); });
 }
 
 void TfrmplannerPatientOverview::LoadUserSettings(TRegItem *settings)
