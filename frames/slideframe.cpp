@@ -48,8 +48,7 @@ void TZVSlideFrame::InitFrame()
 void TZVSlideFrame::ReadAndTell(const std::function<void()> &read)
 {
     const QDate today = Today().ToQDate();
-    if (const QDate before = std::exchange(today_, today); before != today)
-        MoveDates(*ZVSlidePanel->SlideScrollBox, before, today);
+    MoveDates(*ZVSlidePanel->SlideScrollBox, std::exchange(today_, today), today);
     QString told = tr("This could not be read.");
     const auto tell = qScopeGuard([&] {
         lblSelection_->setText(told);

@@ -1,3 +1,4 @@
+#include "controls/fields/monthcalendar.h"
 #include "controls/lists/minigrids.h"
 #include "controls/slidepanel.h"
 #include "core/base/clinicclock.h"
@@ -88,11 +89,15 @@ private slots:
     {
         MessageDesk desk;
         ListFrame &inbox = WithPanel(desk.List("Inbox"));
+        auto *const from = inbox.ZVSlidePanel->findChild<TZVDropDownMonthCalendar *>();
+        const DateTime yesterday = Today();
         SetNow(Now().AddDays(1));
         desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
         desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
+        from->SetDate(yesterday);
         QVERIFY(Trigger(inbox, "btnUpdate"));
         QVERIFY(Texts(inbox.TreeList, 3).contains("Sjöstaden"));
+        QCOMPARE(from->GetDate(), yesterday);           // which he has chosen today
     }
 
     void whoOpensTheInboxAgainSeesWhatHasCome()
