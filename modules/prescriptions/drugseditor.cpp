@@ -41,7 +41,6 @@ void DrugsEditor::InitFrame()
         AddStoredLines();
         LinesChanged();
         FocusLine(int(lines_.size()) - 1);
-        TreeListDrugArt->setFocus();
         BeginStored(chosenLine);
         return UpdateButtons();
     }
