@@ -124,25 +124,17 @@ void TZVFramesetContainer::UpdateTab(FramesetPage *page)
     tabs_->setTabIcon(index, image);
 }
 
-// Qt would begin with the tools, where typed keys are lost and a blank presses one, or nowhere if no other page had the focus.
-static QWidget *FirstField(TZVFrame *frame)
-{
-    for (QWidget *field = frame->nextInFocusChain(); field != frame && !frame->focusProxy(); field = field->nextInFocusChain())
-        if (frame->isAncestorOf(field) && field->focusPolicy() & Qt::TabFocus && field->isEnabled() && field->isVisibleTo(frame)
-            && !qobject_cast<QToolBar *>(field->parentWidget()))
-            return field;
-    return frame;
-}
-
 void TZVFramesetContainer::ShowFrame(TZVFrame *frame)
 {
     FramesetPage *const page = PageOf(frame);
     if (!page)
         return;
     page->focused = page->PaneOf(frame);
-    QWidget *const chosen = frame->focusWidget();
+    QWidget *chosen = frame->focusWidget();
     tabs_->setCurrentWidget(page);
-    (!chosen ? FirstField(frame) : chosen->isEnabled() ? chosen : frame)->setFocus();
+    if (!chosen && !frame->focusProxy())
+        chosen = frame->focusWidget();      // the first field, to which Qt gives the focus of a page that comes up
+    (chosen && chosen->isEnabled() ? chosen : frame)->setFocus();
     UpdateTab(page);
 }
 

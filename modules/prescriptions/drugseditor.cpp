@@ -41,6 +41,7 @@ void DrugsEditor::InitFrame()
         AddStoredLines();
         LinesChanged();
         FocusLine(int(lines_.size()) - 1);
+        TreeListDrugArt->setFocus();
         BeginStored(chosenLine);
         return UpdateButtons();
     }

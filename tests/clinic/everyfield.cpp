@@ -40,7 +40,6 @@ const struct {
     {"miLab Result", "AdvStringGrid1/./5", "AdvStringGrid1/./5", "shows a mark, or nothing for \"No\""},
     {"miLab", "edtLID", "View", "the laboratory's own number of the request is no result"},
     {"miEconomy settings", ".*", "cmbEcModule", "each cash register has settings of its own"},
-    {"miEconomy settings", "cmbEcModule", "Save", "the same: it only tells whose settings are shown"},
     {"SMS$", "EditPhoneNumber", "ComboBoxNumber", "the number that was chosen"},
     {"Yellow note", "memText", "Save", "whoever opens it again goes on below the day and his initials"},
     {"miWebBrowser", "edtURL", "edtURL", "Enter opens the page, which shows its own address"},

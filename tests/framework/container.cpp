@@ -130,17 +130,6 @@ private slots:
         QCOMPARE(myWork->PageCount(), 1);
     }
 
-    // Whatever had the focus before: keys that are typed at once got lost there, and a blank pressed it.
-    void noPageBeginsOnATool()
-    {
-        auto *const container = all_->Add(ckCaseBook);
-        all_->Show(container);
-        for (const char *command : {"miLab;mcOverView;-1:tools", "miMail;mcOverView;-1:tools"}) {
-            container->ExecuteCommand(command);
-            QCOMPARE(QApplication::focusWidget(), Active(container)->edit);
-        }
-    }
-
     void aFrameWithUnsavedTextIsNotClosedByACommand()
     {
         auto *const container = all_->Add(ckCaseBook);

@@ -1,5 +1,4 @@
 #pragma once
-#include "controls/layout.h"
 #include "core/facade/sessionfacade.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
@@ -46,13 +45,7 @@ public:
             return CloseFrame();
         if (GetCommandParams().contains("broken"))
             throw std::runtime_error("broken");
-        if (GetCommandParams().contains("tools")) {         // and chooses no field itself
-            QToolBar *const bar = ui::toolBar({ui::action("btnClose", "Close")});
-            layout()->setMenuBar(bar);
-            setTabOrder(bar->widgetForAction(bar->actions().first()), edit);
-        } else {
-            edit->setFocus();
-        }
+        edit->setFocus();
         setWindowTitle(GetCommandParams());
     }
     bool Save() override

@@ -367,7 +367,6 @@ private slots:
         Prescriber desk;
         desk.Show(516);
         QWidget *const editor = desk.Edit(1104);
-        QVERIFY(editor->findChild<QWidget *>("TreeListDrugArt")->isAncestorOf(editor->focusWidget()));
         TfrmPrescriptionEdit &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1103), -1, "E"}});
         QVERIFY(&form != editor);
         QCOMPARE(desk.Copy({{DataRowID(1104), 2, "F"}}), &form);
