@@ -131,6 +131,20 @@ private slots:
         }
     }
 
+    // The first words of a letter were lost on the pin of the panel beside it.
+    void aNewOneBeginsWhereItIsWritten()
+    {
+        Desk desk;
+        desk.Open<TfrmDocumentOverView>("miDocument;mcOverView;-1:");
+        for (const auto &[parameters, field] : {std::pair("TemplateId|1", "memText"), {"DisChooseBox|True", "edtDocName"}}) {
+            TfrmDocumentEdit &editor = desk.New(parameters);
+            QVERIFY(QApplication::focusWidget());
+            QCOMPARE(QApplication::focusWidget()->objectName(), field);
+            editor.DataSaved();
+            editor.CloseFrame();
+        }
+    }
+
     void aLetterIsAddressedTrackedAndSent()
     {
         Desk desk;
