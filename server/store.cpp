@@ -727,7 +727,7 @@ QString Store::FirstRead(const QString &select, const SqlValues &values) const
     return prepare + "; EXECUTE first (" + written.join(", ") + ')';
 }
 
-Recordset Store::Begin(bool write, const QString &select, const SqlValues &values)
+Recordset Store::Begin(bool write, const QString &select, const SqlValues &values, bool grows)
 {
     if (open_)
         throw std::logic_error("A call inside of another call");
@@ -739,7 +739,7 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     statementsRun += 2;         // "BEGIN" and its end
     // Several statements that make up one list must see the same moment. SQLite sees to that by itself.
     const QString begin = !postgres_ ? write ? "BEGIN IMMEDIATE" : "BEGIN"
-                          : write ? "BEGIN; SELECT txid_current() FROM pg_advisory_xact_lock_shared(7311)"      // not while the tables are upgraded
+                          : write ? QString("BEGIN; SELECT txid_current() FROM pg_advisory_xact_lock%1(7311)").arg(grows ? "" : "_shared")
                           : "BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY";
     writes_ = write;
     QElapsedTimer asked;
@@ -760,8 +760,13 @@ Recordset Store::Begin(bool write, const QString &select, const SqlValues &value
     failed_ = false;
     alone_.clear();
     counting_.clear();
-    if (postgres_ && write && query.nextResult() && query.next())
+    if (postgres_ && write) {
+        if (!query.nextResult() || !query.next()) {         // an upgrade takes longer than a user may wait
+            Rollback();
+            Fail(query, begin);
+        }
         transaction_ = query.value(0).toLongLong();
+    }
     if (select.isEmpty())
         return {};
     if (!postgres_) {

@@ -103,7 +103,8 @@ public:
     void Alone(const QString &name);                    // see Call::Alone
 
     void Begin(bool write) { Begin(write, {}, {}); }
-    Recordset Begin(bool write, const QString &select, const SqlValues &values);        // runs "select", too; on PostgreSQL in the same trip
+    // Runs "select", too; on PostgreSQL in the same trip. While a transaction "grows" the tables, nobody else can write.
+    Recordset Begin(bool write, const QString &select, const SqlValues &values, bool grows = false);
     void Commit();
     void Rollback() noexcept;
     // For work outside of the store, such as writing the files of messages: once, however often it is asked for. It must not throw.

@@ -173,12 +173,12 @@ void Store::Upgrade()
         if (!query.exec(text))
             Fail(query, text);
     };
-    if (postgres_) {            // waits for what others have begun to save, which would keep the old form, and for those who are doing the same
+    if (postgres_)
         run("SET lock_timeout = '60s'");
-        run("SELECT pg_advisory_lock(7311)");
+    // Waits for what others have begun to save, which would keep the old form, and for those who are doing the same.
+    Begin(true, {}, {}, true);
+    if (postgres_)
         run("SET lock_timeout TO DEFAULT");
-    }
-    Begin(true);
     existing = Existing();      // another workstation may have been faster
     const auto grow = [&] {
         QStringList references;     // for PostgreSQL: tables point to each other in circles, so references are added when all tables exist
@@ -236,8 +236,6 @@ void Store::Upgrade()
     existing = Existing();
     grow();
     Commit();
-    if (postgres_)
-        run("SELECT pg_advisory_unlock(7311)");
 }
 
 bool Store::IsEmpty()

@@ -339,26 +339,57 @@ private slots:
         QCOMPARE(ErrorOf([&] { clinic.copy.Open(); }), erVersionsDiffer);
     }
 
+    // Two workstations are updated at once, while colleagues work with the older program.
     void nobodySavesWhileTheStoreGrows()
     {
         if (qgetenv("ZRK_TEST_STORE") != "postgres")        // SQLite lets one writer in at a time
             return;
         SampleClinic clinic([](Server &server) { server.Add(first); });
         const Ticket anna = clinic.Open();
-        const auto colleague = clinic.copy.Open();
+        const auto colleague = clinic.copy.Open(), hasty = clinic.copy.Open();
+        for (const auto &[store, patience] : {std::pair(colleague.get(), "60s"), std::pair(hasty.get(), "100ms")})
+            In(*store, [&] { store->Value("SELECT set_config('lock_timeout', ?, FALSE)", {patience}); });
         Server later;
         later.Add(second).Add(steps);
+        const auto update = [&] { OpenTestStore(clinic.copy.Name(), later.Tables()); };
+        const auto waiting = [&] {
+            return clinic.store.Value("SELECT COUNT(*) FROM pg_locks l JOIN pg_database d ON d.oid = l.database WHERE d.datname = CURRENT_DATABASE() "
+                                      "AND l.locktype = 'advisory' AND NOT l.granted").toInt();
+        };
         Call begun(clinic.store, anna, Call::session, Call::Write);
-        auto newer = std::async([&] { OpenTestStore(clinic.copy.Name(), later.Tables()); });
-        QTRY_VERIFY(clinic.store.Value("SELECT 1 FROM pg_locks l JOIN pg_database d ON d.oid = l.database WHERE d.datname = CURRENT_DATABASE() "
-                                       "AND l.locktype = 'advisory' AND NOT l.granted").isValid());
+        auto newer = std::async(update), newest = std::async(update);
+        QTRY_COMPARE(waiting(), 2);
         auto tooLate = std::async([&] { return ErrorOf([&] { Call(*colleague, anna, Call::session, Call::Write); }); });
-        QTest::qWait(100);
+        QTRY_COMPARE(waiting(), 3);
+        for (int attempt = 0; attempt < 2; ++attempt)
+            try {
+                hasty->Begin(true);
+                QFAIL("Saved during the upgrade");
+            } catch (const FacadeError &error) {
+                QCOMPARE(error.Text(), "Somebody else is writing to the records. Try again in a moment. Nothing was saved.");
+            }
         clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
         begun.Commit();
         newer.get();
+        newest.get();
         QCOMPARE(tooLate.get(), erVersionsDiffer);
         QCOMPARE(clinic.Value("SELECT Name FROM Shelf"), "A!");
+    }
+
+    void anUpgradeThatBreaksOffKeepsNobodyFromSaving()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;
+        SampleClinic clinic([](Server &server) { server.Add(first); });
+        static constexpr SchemaStep lost[] = {{"Library", 1, [](Store &store) {
+            store.Run("INSERT INTO Shelf (ShelfID, Name) VALUES (1, 'Half')");
+            store.Value("SELECT pg_terminate_backend(pg_backend_pid())");
+        }}};
+        Server later;
+        later.Add(second).Add(lost);
+        QCOMPARE(ErrorOf([&] { OpenTestStore(clinic.copy.Name(), later.Tables()); }), erNotConnected);
+        In(clinic.store, [&] { clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}}); });
+        QCOMPARE(clinic.Value("SELECT Name FROM Shelf"), "A");
     }
 };
 
