@@ -30,6 +30,9 @@ private slots:
         };
         const auto listeners = [&] { return outside.Property(bus::hub, bus::hubWindow, "CLIENT_COUNT").toInt(); };
 
+        // Hub and runner end after five idle seconds, which a busy machine takes to go on. The bus then starts them again, as at a clinic.
+        for (const char *const program : {"/ZRKIntSrv", "/ZRKExtCommon"})
+            QCOMPARE(QProcess::execute(QCoreApplication::applicationDirPath() + program, {"-REGSERVER"}), 0);
         start(hub, "ZRKIntSrv");
         QTRY_VERIFY_WITH_TIMEOUT(!outside.OwnerOf(bus::hub).isEmpty(), patience);
         start(listener, "listen", {"2"});

@@ -4,6 +4,7 @@
 // Runs the current test function once more, in a process of its own on a virtual X11 screen with a window manager:
 //     if (QGuiApplication::platformName() != "xcb")
 //         return RunOnScreen("programs");
+// Its time is up before ours, so that one that hangs tells where.
 inline void RunOnScreen(const char *test)
 {
     QProcess process;
@@ -13,7 +14,10 @@ inline void RunOnScreen(const char *test)
                                   until [ -s "$folder/n" ]; do kill -0 $screen || exit; sleep .1; done; export DISPLAY=:$(cat "$folder/n")
                                   openbox --startup "touch $folder/wm" &
                                   until [ -e "$folder/wm" ]; do kill -0 $! || exit; sleep .1; done
-                                  QT_QPA_PLATFORM=xcb "$0" "$@")", QCoreApplication::applicationFilePath(), test, QTest::currentTestFunction()});
+                                  export QTEST_FUNCTION_TIMEOUT=240000 QT_QPA_PLATFORM=xcb
+                                  "$0" "$@")", QCoreApplication::applicationFilePath(), test, QTest::currentTestFunction()});
     QVERIFY(process.waitForFinished(280000));
-    QVERIFY2(process.exitCode() == 0, process.readAll().right(3000));
+    if (process.exitCode() != 0)
+        fputs(process.readAll(), stderr);       // Qt Test would show the beginning only
+    QCOMPARE(process.exitCode(), 0);
 }
