@@ -19,7 +19,7 @@ Sent GetSent(DataRowID row, int version)
     Sent sent;
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
-    std::tie(sent.open, sent.refusal) = std::tuple(rows.Text("Open"), rows.Text("Refusal"));
+    std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))
@@ -33,6 +33,21 @@ Sent GetSent(DataRowID row, int version)
             std::tie(sent.state, sent.time, sent.hasLeft) = std::tuple(state, rows.Date("MsgCreated"), !rows.IsNull("AckRecv"));
     }
     return sent;
+}
+
+QString PharmacyGoesOnWith(const QString &drugs)
+{
+    return Outputs::tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.").arg(drugs);
+}
+
+QString Sent::GoesOn() const
+{
+    QStringList there;
+    if (state == formerVersion && hasLeft && !mayStillLeave)
+        there << Outputs::tr("This version has not been sent.") << Outputs::tr("Previous version has been sent") + '.';
+    if (!former.isEmpty())
+        there << PharmacyGoesOnWith(former);
+    return there.join("\r\n");
 }
 
 QString Sent::Text(const QString &hasBeenSent) const
@@ -175,14 +190,16 @@ void Outputs::TellIfUnsent() const
 void Outputs::TellWhatIsCalledBack() const
 {
     const Sent sent = OutBox();
+    QString told;
     if (sent.mayStillLeave)
-        MessageDlgDefault(tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
-                             "look into the outbox later."), mtWarning, mbOK);
+        told = tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
+                  "look into the outbox later.");
     else if (sent.state == Sent::never && (sent.isCalledBack || !(cbSend->isEnabled() || sent.waitsFor)))
-        MessageDlgDefault(tr("Nothing of this is sent: what still waited is called back."), mtWarning, mbOK);
-    else if (sent.hasLeft && (sent.state == Sent::formerVersion || sent.isCalledBack || sent.lastLeft > told_))
-        MessageDlgDefault(sent.state == Sent::thisVersion ? tr("The receiver has got this already. It cannot be called back.")
-                          : tr("This version has not been sent.") + "\r\n" + tr("Previous version has been sent") + '.', mtWarning, mbOK);
+        told = tr("Nothing of this is sent: what still waited is called back.");
+    else if (sent.state == Sent::thisVersion && sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
+        told = tr("The receiver has got this already. It cannot be called back.");
+    if (told = (told + "\r\n" + sent.GoesOn()).trimmed(); !told.isEmpty())
+        MessageDlgDefault(told, mtWarning, mbOK);
 }
 
 bool Outputs::CarryOut()

@@ -22,16 +22,19 @@ struct Sent {
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
     QString refusal;                    // why the prescription is not sent as it stands; it begins with the drug
+    QString former;                     // for these drugs the pharmacy goes on with another prescription than the medication list has now
     bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
     bool IsCanceled() const { return state == never && isCalledBack && !waitsFor; }            // so it is as if it had never been sent
     // "What is still to be sent waits on the "To send" list of Strand, Bo.", below a first sentence. Drugs are named, also with another way where this one is closed.
     QString WhoSends(const QString &first = {}) const;
+    QString GoesOn() const;             // what the receiver goes on with while this version is not sent, as whole sentences
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;
 };
 Sent GetSent(DataRowID row, int version = 0);
+QString PharmacyGoesOnWith(const QString &drugs);       // a former prescription, beside what was sent now or in place of what is not
 
 // While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw: a dose that nobody but a colleague
 // has seen must not reach the pharmacy. "known" is the last message of it of which he knows that it has left.

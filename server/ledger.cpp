@@ -106,6 +106,30 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return !each.isCanceled && (each.isRefused || each.HasCome()) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
+QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &isSeen) const
+{
+    const Record record = records_.value(id);
+    QSet<int> drugs;                    // also what was taken off the record since it was sent
+    for (const Line &line : record.lines)
+        drugs << line.drug;
+    for (const Message &each : messages)
+        if (each.record == id)
+            drugs.unite(QSet<int>(each.says.keyBegin(), each.says.keyEnd()));
+    QStringList former;
+    for (const int drug : std::as_const(drugs)) {
+        const QList<TakenDrug> taken = taken_.values(drug);
+        const Message *const last = Last([&](const Message &each) { return each.record != id && each.HasCome() && each.says.contains(drug); });
+        if (taken.isEmpty() || !last || !isSeen(last->record))          // who has stopped the drug has heard that the pharmacy has it
+            continue;
+        const TakenDrug told = last->says[drug];
+        const auto isTold = [&](const TakenDrug &now) { return record.isAlone ? now.IsTakenLike(told) : now.IsSameDrug(told) && now.Says(told.dosage); };
+        if (std::ranges::none_of(taken, isTold))
+            former << told.DisplayName();
+    }
+    former.sort();
+    return former;
+}
+
 bool Ledger::IsLastThere(DataRowID entry) const
 {
     const Message *const last = Last([&](const Message &each) { return each.HasCome() && TellsDrug(each, DrugOf(entry.value)); });
@@ -166,6 +190,23 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         if (!rows.IsNull(11))
             messages.back().tells << rows.Int(11);
     }
+    for (const MedicationList &list : medicationLists)
+        if (classes.contains(list.sent) && !messages.empty())
+            ReadWhatWasTold(store, list);
+}
+
+// Each message has told the drugs as its version of the record had them.
+void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
+{
+    QList<int> sent;
+    for (const Message &each : messages)
+        sent << each.id;
+    Recordset rows = store.Read(QString("SELECT l.*, s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries), {SqlValue::List(sent)});
+    for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
+        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[DrugOf(rows.Int(list.lines ? "PrescDataRowID" : "DataRowID"))] = drug;
+        rows.Next();
+    }
 }
 
 // The lines of these records, and all entries of each drug that has ever stood there.
@@ -189,6 +230,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             taken.push_back({drugs[rows.RecNo() - 1], id});
     }
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
+    for (const Entry &entry : taken)
+        taken_.insert(DrugOf(entry.id), entry);
 
     rows = store.Read(QString("SELECT l.* FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version WHERE l.DataRowID IN ?").arg(lines), {records});
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/facade/prescriptions/drug.h"
 #include "server/call.h"
 
 // What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". A ledger shows one moment, so whoever has
@@ -19,6 +20,7 @@ public:
         DateTime created, left;
         bool isRefused = false, isCanceled = false, hasFile = false;
         QList<int> tells = {};
+        QHash<int, TakenDrug> says = {};        // of each drug, by its number
 
         bool Waits() const { return left.IsEmpty() && !isCanceled; }
         bool HasCome() const { return !left.IsEmpty() && !isRefused; }
@@ -47,6 +49,9 @@ public:
     // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
+    // The drugs that the pharmacy has from another record, as that has told them, and the patient takes otherwise now. Beside that record, or when it does not
+    // leave, the pharmacy goes on with them. "isSeen": the caller may read the other one.
+    QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
     bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
@@ -69,6 +74,7 @@ private:
     };
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
+    void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool TellsDrug(const Message &message, int drug) const;
     bool Has(DataRowID record, int until, AddressID receiver = {}) const;
@@ -76,5 +82,6 @@ private:
 
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
+    QMultiHash<int, TakenDrug> taken_;  // by drug
     QSet<int> deleted_;                 // entries
 };

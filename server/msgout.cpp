@@ -162,14 +162,20 @@ Recordset GetSentVersions(Call &call, DataRowID row)
 {
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
-                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS Open:memo FROM SentVersion s JOIN MessageOut m ON 1 = 1");
+                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS Open:memo, '' AS Former:memo "
+                                 "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
-    const UserID owner(store.Value("SELECT r.OwnerID FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).toInt());
+    const auto ownerOf = [&](DataRowID record) {            // none: the caller may not read it
+        values[0] = record;
+        return UserID(store.Value("SELECT r.OwnerID FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).toInt());
+    };
+    const UserID owner = ownerOf(row);
     if (!owner)
         return sent;
     const Ledger ledger(store, {row});
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row), ledger.Refusal(row), ledger.Open(row).join(", ")};
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row), ledger.Refusal(row), ledger.Open(row).join(", "),
+                              ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.Waits() && std::ranges::any_of(ledger.messages, [&](const auto &each) { return each.id < next.id && each.MayStillLeave() && ledger.Replaces(next, each); });
@@ -178,7 +184,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
         if (each.record == row && !each.isRefused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
                                      each.isCanceled, each.IsCalledBack(), mayBeHeld(each), false} + record);
-    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString()})
+    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString()})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
     if (!sent.IsEmpty())

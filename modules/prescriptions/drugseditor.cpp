@@ -285,7 +285,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
         const QString waits = (hasWaited && (!own.waitsFor || sent.Bool("CalledBack"))) || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QString();
         QString text;
         if (before.Bool("HasLeft") && !isAsThere)
-            text = Module().PharmacyGoesOnWith(given);
+            text = PharmacyGoesOnWith(given.DisplayName());
         else if (sent.Bool("MayStillLeave") && !own.mayBeHeld)      // else he has heard that the new one waits if the former one has left
             text = tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
                       "look into the outbox later.");

@@ -21,9 +21,18 @@ bool MayWriteFor(const TZVParty &party, UserID colleague)
 
 bool FormEditor::Save()
 {
-    if (missingDrug_)           // saving would delete the lines that are not here
+    if (missingDrug_) {         // saving would delete the lines that are not here
         SayDrugNotFound(*missingDrug_);
-    return !missingDrug_ && DrugsEditor::Save();
+        return false;
+    }
+    const auto countStored = [this] { return Module().IsForm(stored_) ? stored_.children[0].RecordCount() : 0; };
+    const int before = countStored();
+    const bool isDone = DrugsEditor::Save();
+    // A drug that was taken off it stays on the medication list in the new dosage, which nobody sends now.
+    if (!IsNew() && countStored() < before)
+        if (const QString former = GetSent(dataRowID).former; !former.isEmpty())
+            MessageDlgDefault(PharmacyGoesOnWith(former), mtWarning, mbOK);
+    return isDone;
 }
 
 // False: the user has given up, and nothing is stored.

@@ -120,17 +120,20 @@ void MedicationOverview::Edit()
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
 }
 
-// The form stays when its drug is deleted.
+// The form stays when its drug is deleted, and the new dosage on the list when its form is.
 void MedicationOverview::Delete()
 {
-    QList<PrescEntry> drugs;
-    for (const DataRow &row : ChosenRows())
-        if (const RecordRows record = rules_.hasForms ? Module().GetRow(row.id) : RecordRows(); !record.IsEmpty() && !Module().IsForm(record))
-            drugs << KnownOfRow<PrescEntry>(record);
+    const QList<DataRow> chosen = ChosenRows();
     LinesOverview::Delete();
-    for (const PrescEntry &drug : drugs)
-        if (Module().GetRow(drug.id).Bool("Deleted"))
-            Module().TellPharmacyHas(drug);
+    for (const DataRow &row : chosen) {
+        const RecordRows record = Module().GetRow(row.id);
+        if (!record.Bool("Deleted"))
+            continue;
+        if (rules_.hasForms && !Module().IsForm(record))
+            Module().TellPharmacyHas(KnownOfRow<PrescEntry>(record));
+        else if (const QString former = GetSent(row.id).former; !former.isEmpty())
+            MessageDlgDefault(PharmacyGoesOnWith(former), mtWarning, mbOK);
+    }
 }
 
 void MedicationOverview::DiscontinueDrug()

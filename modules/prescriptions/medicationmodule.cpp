@@ -106,11 +106,6 @@ QString MedicationModule::WhoSends(const Recordset &sentDrug)
     return Sent{.waitsFor = sentDrug.Get<UserID>("WaitsFor"), .open = sentDrug.Text("Open"), .refusal = sentDrug.Text("Refusal")}.WhoSends();
 }
 
-QString MedicationModule::PharmacyGoesOnWith(const PrescDrug &former)
-{
-    return tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.").arg(former.DisplayName());
-}
-
 QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 {
     return (now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.")
@@ -122,20 +117,10 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
 {
     const QueuedSending *const queued = QueuedSending::current;
     const bool isHandled = SendRow(id);
-    if (!isHandled || !queued || !queued->isFromList || GetSent(id, queued->version).state != Sent::thisVersion)
+    if (!isHandled || !queued || !queued->isFromList)
         return isHandled;
-    const RecordRows record = GetRow(id);
-    QStringList told;
-    for (Recordset line = IsForm(record) ? record.children[0] : record; !line.Eof(); line.Next()) {
-        const auto drug = KnownOfRow<TakenDrug>(line);
-        const Recordset sent = GetSentDrug(line.Get<DataRowID>(IsForm(record) ? "PrescDataRowID" : "DataRowID"), id);
-        if (sent.IsNull("Dosage") || !sent.Bool("HasLeft"))
-            continue;
-        if (const auto former = KnownOfRow<TakenDrug>(sent); !drug.IsSameDrug(former) || !drug.Says(former.dosage))
-            told << PharmacyGoesOnWith(former);
-    }
-    if (!told.isEmpty())
-        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+    if (const Sent sent = GetSent(id, queued->version); sent.state == Sent::thisVersion && !sent.former.isEmpty())
+        MessageDlgDefault(PharmacyGoesOnWith(sent.former), mtWarning, mbOK);
     return true;
 }
 

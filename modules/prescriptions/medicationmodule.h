@@ -29,7 +29,6 @@ public:
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
-    static QString PharmacyGoesOnWith(const PrescDrug &former);                 // beside what was sent now
     static QString WhoSends(const Recordset &sentDrug);                         // what still waits of it, and of the drugs beside it
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);

@@ -3,6 +3,7 @@
 #include "core/facade/drmsgout.h"
 #include "modules/documents/document_data.h"
 #include "modules/lab/lab_data.h"
+#include "modules/prescriptions/international/presc_data.h"
 #include "modules/prescriptions/swedish/prescription_data.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "modules/sickleave/swedish/sicklist_data.h"
@@ -52,6 +53,7 @@ private slots:
         RegisterModuleDataClass<TZVDocumentData>();
         RegisterModuleDataClass<TZVLabData>();
         RegisterModuleDataClass<TZVPrescriptionData>();
+        RegisterModuleDataClass<TZVPrescData>();
         RegisterModuleDataClass<TZVSickListData>();
     }
 
@@ -192,6 +194,32 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
         QCOMPARE(answers.texts[1], "Datarow removed from to send list");
         QCOMPARE(desk.network.Waiting(), 1);
+    }
+
+    // The outbox shows neither drug nor dosage. The list has the new one, whether it took the place of another or was corrected.
+    void whoCancelsANewDosageHearsWhatThePharmacyGoesOnWith()
+    {
+        for (const auto &[isCorrected, told] :
+             {std::pair(false, "The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that."),
+              {true, "This version has not been sent.\r\nPrevious version has been sent."}}) {
+            MessageDesk desk;
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            const auto send = [&](DataRowID drug) { return desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(drug) && desk.network.Waiting() == 1; };
+            QVERIFY(send(DataRowID(1251)) && !desk.network.Fetch().isEmpty());
+            Recordset drug = Ask(&IPresc::GetPrescription, DataRowID(1251)), next = Ask(&IPresc::NewPrescription);
+            (isCorrected ? drug.Edit() : next.Append());
+            Recordset &changed = isCorrected ? drug : next;
+            if (!isCorrected)
+                CopyFieldValues(next, drug, {"PatientID", "JournalTypeID", "UnitID", "OwnedBy", "DataDate"});
+            changed.Set("Dosage", "2 tabletter");
+            changed.Post();
+            QVERIFY(send(isCorrected ? Ask(&IPresc::SavePrescription, drug) : Ask(&IPresc::ChangeDosage, next, DataRowID(1251), 1)));
+            ListFrame &outbox = desk.List("Outbox");
+            outbox.TreeList->SetSelectedRow(1);
+            const Answers answers{mrYes};
+            QVERIFY(Trigger(outbox, "ToolButtonCancel") && !desk.network.Waiting());
+            QCOMPARE(answers.texts, QStringList({"Cancel selected message?", told}));
+        }
     }
 
     void whoMayNotSendHearsWhoDoes()

@@ -606,8 +606,9 @@ private slots:
         // is called back, is on Paper; and the dosage that was given out.
         // 'E' deletes the entry in its present dosage, and "K" corrects it; "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then:
         // what stands there, of forms with "|" between; a drug that is sent by itself stands there once.
+        // 'N' writes the same dosage anew, and "H" hides what was sent first in another unit. Then: what the pharmacy goes on with beside what was sent last.
         constexpr struct {
-            const char *steps, *answer, *listed = nullptr;
+            const char *steps, *answer, *listed = nullptr, *former = nullptr;
         } stories[] = {{"", "|-"}, {"P", "|-"}, {"PT", "C|-"}, {"PST", "M|1x1"}, {"PFT", "L|1x1"}, {"PFR", "|-"}, {"PFP", "L|-"}, {"PFPC", "LC|1x1"},
                        {"PFPST", "LM|1x1"}, {"PFPFR", "L|-"}, {"PFD", "L|1x1"}, {"PFDPT", "LC|1x1"}, {"PFDPF", "L|1x2"}, {"PSDPT", "MC|1x1"},
                        {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"},
@@ -616,14 +617,18 @@ private slots:
                        {"PFQD", "L|-", "Previous version has been sent"}, {"PPFRT", "|-", ""}, {"PDPFRT", "|-"}, {"PDPFRE", "|-"},
                        {"PFQDPFE", nullptr, "This version has been sent|Previous version has been sent"},
                        {"PFKDPE", nullptr, "Previous version has been sent|To Apoteket Norr"}, {"PDPFEUQ", nullptr, "Previous version has been sent"},
-                       {"WPSDPFS", nullptr, "A drug of it has been sent in another prescription"}};
+                       {"WPSDPFS", nullptr, "A drug of it has been sent in another prescription"},
+                       {"PFDP", nullptr, nullptr, "Penprov"}, {"PFDPC", nullptr, nullptr, "Penprov"}, {"PFDPFR", nullptr, nullptr, "Penprov"},
+                       {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
+                       {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
-            for (const auto &[steps, answer, expected] : stories) {
+            for (const auto &[steps, answer, expected, former] : stories) {
                 if (!forms && strpbrk(steps, "-W"))
                     continue;
                 office.Run("DELETE FROM ToSend");
-                DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), form;
+                const DataRowID first = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+                DataRowID drug = first, form;
                 int last = 0;
                 QString fetched, pharmacy;
                 for (const char step : std::string_view(steps))
@@ -682,6 +687,13 @@ private slots:
                         office.Today();         // he knows what has left
                         drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
                         break;
+                    case 'N':
+                        drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", office.Load(entries, drug).Text("Dosage")}, {"ChangesDataRowID", drug.value}}, 515);
+                        break;
+                    case 'H':
+                        office.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = (SELECT MIN(DataRowID) FROM SentVersion WHERE DataRowID >= ?)",
+                                   {first});
+                        break;
                     default: office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
                     }
                 const auto ask = [&](const Ticket &ticket) {
@@ -699,7 +711,10 @@ private slots:
                 listed.removeDuplicates();
                 QVERIFY2(!expected || (forms ? listed.join('|') == expected : listed.size() < 2 && QString(expected).split('|').contains(listed.value(0))),
                          qPrintable(QString("%1 %2: %3").arg(entries).arg(steps, listed.join('|'))));
-                office.Run("UPDATE DataRow SET Private = 1 WHERE PatientID = 515");
+                if (former)
+                    QCOMPARE(steps + office.sender->GetSentVersions(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt()))
+                                         .Text("Former"), steps + QString(former));
+                office.Run("UPDATE DataRow SET Private = 1, UnitID = 3, OwnerID = 12 WHERE PatientID = 515");
                 QCOMPARE(ask(office.Open(13, 4)), "|-");        // another unit may not read it
                 QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));
                 office.Today();

@@ -98,13 +98,21 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
     if (sender)
         MessageDlgDefault(tr("The medication list may have changed since. So the prescription waits on the \"To send\" list of %1, and leaves from there once it says what the list has now.")
                               .arg(FrameData()->GetUser(sender).name), mtInformation, mbOK);
+    if (!cancel)
+        return;
     // Who believes that he has stopped a prescription does not phone the pharmacy.
     const auto &all = Rows.Records();
     const auto now = std::find_if(all.begin(), all.end(), [&](const OutboxMessage &each) { return each.id == message.id && !each.canceled; });
-    if (cancel && now != all.end())
-        MessageDlgDefault(now->fetched.IsEmpty() ? tr("The message folder does not answer. The message is canceled as soon as it does, unless it has been sent already: "
-                                                      "look here again.")
-                                                 : tr("The message had already been sent and is not canceled."), mtWarning, mbOK);
+    QStringList told;
+    if (now != all.end())
+        told << (now->fetched.IsEmpty() ? tr("The message folder does not answer. The message is canceled as soon as it does, unless it has been sent already: "
+                                             "look here again.")
+                                        : tr("The message had already been sent and is not canceled."));
+    if (now == all.end() || now->fetched.IsEmpty())
+        told << GetSent(message.record, message.version).GoesOn();
+    told.removeAll(QString());
+    if (!told.isEmpty())
+        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
 TfrmCommunicationOutView::TfrmCommunicationOutView(QWidget *parent) : TZVToolFrame(parent), ZVPanelHead1(new TZVPanelHead), TabControl1(new QTabWidget)

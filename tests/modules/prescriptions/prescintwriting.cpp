@@ -872,6 +872,42 @@ private slots:
         }
     }
 
+    // The medication list has the new dosage, and the patient would go on fetching the former one.
+    void whoGivesUpANewDosageHearsThatThePharmacyHasTheFormer()
+    {
+        const QString goesOn = "The pharmacy has the former prescription of Betaprov 50 mg, and goes on with it. Only a call can stop that.";
+        enum Fate { IsRefused, Waits, WasNotSent };
+        for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
+                                                    {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn}}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1252");
+            Answers answers{mrYes, mrYes};
+            const auto save = [&](QWidget &editor, bool sends) {
+                return (editor.findChild<QCheckBox *>("cbSend")->isChecked() == sends || Trigger(editor, "cbSend")) && Trigger(editor, "btnSave");
+            };
+            QVERIFY(save(*desk.Open<TfrmPrescEdit>(Editor(1252)), true) && !folders.Fetch().isEmpty());
+            if (isRenewed) {
+                static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1252)}};
+                auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+                QVERIFY(Type(LineInFront(*renewal), "edtDosage", "1+0+1") && Type(*renewal, "ComboAddress", "Apoteket Norr") && save(*renewal, fate != WasNotSent));
+            } else {
+                auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
+                QVERIFY(Type(*change, "edtDosage", "1+0+1") && Trigger(*change, "btnSave"));
+                QVERIFY(save(*desk.Open<TfrmPrescEdit>(Editor(desk.Written().back().id.value)), true));
+            }
+            const DataRowID next = desk.Written().back().id;
+            if (fate == IsRefused)
+                folders.Refuse();
+            else if (fate == WasNotSent)
+                std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, next, "Not sent yet");
+            auto *const editor = desk.Open<TfrmPrescEdit>(Editor(next.value));
+            answers.texts.clear();
+            QVERIFY(editor->findChild<QCheckBox *>("cbSend")->isChecked() && save(*editor, false) && !GetSent(next).waitsFor && !folders.Waiting());
+            QCOMPARE(answers.texts, QStringList(told));
+        }
+    }
+
     void whatOnlyWaitsIsNotSent()
     {
         CaseBooks desk({}, "siv");

@@ -8,6 +8,7 @@
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
+#include "modules/prescriptions/swedish/prescription_overview.h"
 #include "modules/record/sending.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/prescriber.h"
@@ -1090,6 +1091,39 @@ private slots:
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
             QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             QVERIFY2(answers.texts.last().startsWith("The pharmacy has the prescription of Dolprov 500 mg"), qPrintable(answers.texts.join('|')));
+        }
+    }
+
+    // The new dosage stays on the medication list.
+    void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
+    {
+        for (const bool isDeleted : {true, false}) {            // or only loses the drug
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            Answers answers{mrOk, mrYes};
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1"));
+            QVERIFY(Prescribe(renewal, "lipi") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
+            const DataRowID refused(desk.Newest("PrescSVForm"));
+            folders.Refuse();
+            answers.texts.clear();
+            if (isDeleted) {
+                auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+                list->TreeList->FullExpand();
+                list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Lipiprov 20 mg, 30 st"));
+                QVERIFY(Trigger(*list, "btnDelete"));
+            } else {
+                QWidget &again = *desk.Edit(refused.value);
+                again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
+                QVERIFY(Trigger(again, "btnDelete") && Send(again));
+            }
+            QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
+            QVERIFY2(answers.texts.size() == 1 + isDeleted
+                         && answers.texts.last() == "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.",
+                     qPrintable(answers.texts.join('|')));
         }
     }
 
