@@ -33,7 +33,8 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
                                 : sent.waitsFor
                                     ? QCoreApplication::translate("Sending", "A colleague has changed this meanwhile, so it was not sent. "
                                                                              "Read it before you send it.")
-                                    : QCoreApplication::translate("Sending", "Datarow removed from to send list");
+                                : !sent.refusal.isEmpty() ? sent.refusal        // its only drug was stopped
+                                                          : QCoreApplication::translate("Sending", "Datarow removed from to send list");
             MessageDlgDefault(sent.WhoSends(has), mtWarning, mbOK);
             return true;
         }

@@ -119,6 +119,21 @@ private slots:
         QCOMPARE(Queued(list), QStringList("1104"));
     }
 
+    // The list was open since before.
+    void whoSendsWhatAColleagueHasStoppedHearsWhichDrugItWas()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("DELETE FROM PrescSVFormLine WHERE DataRowID = 1104 AND PrescDataRowID <> 1102");
+        QueueAsSiv(desk, {1104});
+        ListFrame &list = desk.List("ToSend");
+        list.TreeList->SetSelectedRow(1);
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, AnyUserID(UserID(14)), Now(), QString());
+        const Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has been discontinued. The prescription is not sent."));
+        QCOMPARE(Queued(list), QStringList());
+    }
+
     void whatAColleagueHasChangedIsReadBeforeItIsSent()
     {
         MessageDesk desk;

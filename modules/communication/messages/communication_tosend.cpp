@@ -95,7 +95,8 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     if (!module)
         return false;
     const QueuedSending sending{record.id, record.version, known_[record.id]};
-    if (const Sent sent = GetSent(record.id); sent.waitsFor && !sent.refusal.isEmpty()) {           // before he is asked for password and receiver
+    // Before he is asked for password and receiver. It may be gone from the list since he has read that, as when its only drug was stopped.
+    if (const Sent sent = GetSent(record.id, record.version); !sent.refusal.isEmpty() && (sent.waitsFor || sent.state != Sent::thisVersion)) {
         MessageDlgDefault(sent.WhoSends(sent.refusal), mtWarning, mbOK);
         return false;
     } else if (sent.waitsFor && module->ProcessDataRow(record.id)) {

@@ -618,13 +618,14 @@ private slots:
     // A colleague deals with the second one while the sender reads about the first.
     void ofSeveralNoneLeavesTwice()
     {
-        enum Deed { corrects, sends, fetches, removes, changesDosage };         // the pharmacy fetches
+        enum Deed { corrects, sends, fetches, removes, changesDosage, stops };         // the pharmacy fetches
         for (const auto &[deeds, left, answer] : {std::tuple(QList{corrects, sends}, 1, "Another version has been sent meanwhile, so this one has not been."),
                                                   {{corrects}, 0, changedMeanwhile},
                                                   {{sends, corrects}, 0, changedMeanwhile},
                                                   {{sends, fetches, corrects}, 1, "This has been sent meanwhile, so it has not been sent again."},
                                                   {{removes}, 0, "Datarow removed from to send list"},
-                                                  {{changesDosage}, 0, "Kardprov 25 mg has another form, strength or dosage now. The prescription is not sent."}}) {
+                                                  {{changesDosage}, 0, "Kardprov 25 mg has another form, strength or dosage now. The prescription is not sent."},
+                                                  {{stops}, 0, "Kardprov 25 mg has been discontinued. The prescription is not sent."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
@@ -642,6 +643,7 @@ private slots:
                 case fetches: folders.Fetch(); break;
                 case removes: std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, second, {}); break;
                 case changesDosage: Ask(&IPresc::ChangeDosage, next, second, 1); break;
+                case stops: Ask(&IPresc::CancelPrescription, second, 1, UserID(14), Now(), QString()); break;
                 }
             };
             QStringList told;
