@@ -155,8 +155,7 @@ void Store::Upgrade()
     }
     if (!missing(existing))
         return;
-    const bool isNew = !existing.contains("nextid.name");
-    if (!postgres_ && !isNew) {
+    if (!postgres_ && existing.contains("nextid.name")) {
         const QString copy = db_.databaseName() + ".before-upgrade";
         QFile::remove(copy);
         // The empty file gets its permissions before the copy is written into it.
@@ -180,6 +179,7 @@ void Store::Upgrade()
     if (postgres_)
         run("SET lock_timeout TO DEFAULT");
     existing = Existing();      // another workstation may have been faster
+    const bool isNew = !existing.contains("nextid.name");
     const auto grow = [&] {
         QStringList references;     // for PostgreSQL: tables point to each other in circles, so references are added when all tables exist
         for (const TableInfo &table : schema_.Tables()) {
