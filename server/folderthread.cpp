@@ -82,6 +82,7 @@ void FolderThread::InStore(bool writes, const std::function<void(Store &store)> 
         store_ = open_();
     store_->Begin(writes);
     const auto end = qScopeGuard([this] { store_->Rollback(); });
+    store_->RefuseNewer(store_->Value(Store::countSteps).toInt());
     work(*store_);
     store_->Commit();
 }

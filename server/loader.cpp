@@ -681,6 +681,7 @@ int Load(Server &server, Store &store, const QStringList &files, int weeks, bool
 {
     store.Begin(true);
     try {
+        store.RefuseNewer(store.Value(Store::countSteps).toInt());
         if (onlyIntoEmpty && !store.IsEmpty()) {
             store.Rollback();
             return 0;

@@ -1033,6 +1033,23 @@ private slots:
                  "<ZRKAuthentTicket><z:AuthentTicket a='1'></z:AuthentTicket><AuthentTicket/>x<AuthentTicket>");
     }
 
+    // It would store them in a form that the updated one misreads.
+    void anOlderProgramLeavesMessagesToTheUpdatedOne()
+    {
+        Office office;
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        office.Today();
+        static constexpr SchemaStep later[] = {{"Communication", 999, [](Store &) {}}};
+        Server updated;
+        updated.Add(later);
+        const auto desk = OpenTestStore(office.copy.Name(), updated.Tables());
+        office.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
+        QCOMPARE(ErrorOf([&] { office.SendRecord(row); }), erVersionsDiffer);
+        QVERIFY(!office.network.In().isEmpty());
+        ExchangeMessages(*desk, north);
+        QVERIFY(office.network.In().isEmpty());
+    }
+
     // A share that may be read but not changed has the same files at each look.
     void whatWasRejectedMayComeAgain()
     {

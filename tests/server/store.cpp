@@ -1,4 +1,5 @@
 #include "core/base/resources.h"
+#include "server/loader.h"
 #include "server/storecheck.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/clinic/scans.h"
@@ -337,6 +338,7 @@ private slots:
         QCOMPARE(ErrorOf([&] { facade->GetUnits(anna); }), erVersionsDiffer);
         QCOMPARE(ErrorOf([&] { facade->Login("anna", "prova", "ZRKClient", "1.0"); }), erVersionsDiffer);
         QCOMPARE(ErrorOf([&] { clinic.copy.Open(); }), erVersionsDiffer);
+        QCOMPARE(ErrorOf([&] { LoadFiles(clinic.server, clinic.store, {}); }), erVersionsDiffer);
     }
 
     // Two workstations are updated at once, while colleagues work with the older program.
