@@ -358,8 +358,8 @@ private:
             throw Error("A new patient needs a BirthDate or an identity number");
         row["CodeNumberType"] = key.isEmpty() ? "B" : "C";
         if (key.isEmpty()) {
-            const TZVPerson named{.name = row.value("Name").toString(), .birthDate = Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>(),
-                                  .sex = row.value("Sex").toString()};
+            const TZVPerson named{.name = row.value("Name").toString(), .sex = row.value("Sex").toString(),
+                                  .birthDate = Read(ColumnType::Day, row.value("BirthDate")).value<DateTime>()};
             for (const TZVPerson &other : row.contains("MasterPatientID") ? QList<TZVPerson>() : OtherCandidates(store_, named, {}))
                 if (IsSurelySame(store_, named, other.patientID))
                     throw Error(QString("%1 has the PatientID %2 already. Write that, or name it as MasterPatientID; register a namesake of that day in the client")
