@@ -133,13 +133,13 @@ private slots:
             QTest::qWait(150);          // a button pressed by its letter is seen to go down
         };
         press(false);
-        QCOMPARE(saved.size(), 1);
+        QTRY_COMPARE(saved.size(), 1);
         press(true);
         press(true);
         QCOMPARE(removed.size(), 0);
         QTest::qWait(500);              // now he has looked
         press(false, 10'000);
-        QCOMPARE(removed.size(), 1);
+        QTRY_COMPARE(removed.size(), 1);
         press(true);                    // nor does it take the next record of a list
         QKeyEvent released(QEvent::KeyRelease, Qt::Key_S, Qt::AltModifier);         // a repeat that Qt does not know for one
         released.setTimestamp(7);
@@ -303,11 +303,18 @@ private slots:
         button.show();
         button.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&button));
-        for (const auto &[pause, key, count] : {std::tuple(0, Qt::Key_O, 0), {50, Qt::Key_M, 0}, {50, Qt::Key_Space, 0}, {600, Qt::Key_Space, 1}}) {
-            QTest::qWait(pause);
-            QTest::keyClick(button.windowHandle(), key);
-            QCOMPARE(pressed.size(), count);
-        }
+        Typist typist;
+        QList<qsizetype> counts;
+        do {
+            pressed.clear();
+            counts.clear();
+            for (const auto &[pause, key] : {std::pair(0, Qt::Key_O), {50, Qt::Key_M}, {50, Qt::Key_Space}, {600, Qt::Key_Space}}) {
+                typist.Pause(pause);
+                QTest::keyClick(button.windowHandle(), key);
+                counts << pressed.size();
+            }
+        } while (typist.WasLate());
+        QCOMPARE(counts, (QList<qsizetype>{0, 0, 0, 1}));
     }
 
     void whoWritesDoesNotAnswerWhatAnOutsideProgramAsks()
