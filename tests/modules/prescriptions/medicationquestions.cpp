@@ -33,7 +33,7 @@ const std::pair<char, QString> questions[] = {
 // form (by telephone, on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
 // List: the drug as it was prescribed (1 tablet, 20 mg), corrected (2 tablets), with another strength (40 mg), changed (2 tablets take its place; hidden:
 // another unit keeps them private), both (2 tablets beside it, of one origin: it belongs to another unit), split (the same, and that unit has changed its
-// dosage to 3 tablets), stopped, prescribed anew (2 tablets), past its end. With "+" a colleague does that while the editor is open.
+// dosage to 3 tablets), stopped, prescribed anew (2 tablets), past its end, or unknown to the form (unlisted). With "+" a colleague does that while the editor is open.
 // What follows when the drug stays as it is shown, then for "2 tabletter", "3 tabletter", "40 mg" and another name: what is asked (before "/" when the
 // editor opens), and the list when all is answered by Yes. "(1)2": 1 tablet before, 2 now; "*" another strength, "'" another name; "!": nothing is saved.
 // A single answer holds whatever is typed. In Denmark ("ended-dk") a drug past its end is still a current one.
@@ -79,6 +79,7 @@ constexpr Row table[] = {
     {"form", "anew", "(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
     {"form", "hidden stopped +hidden +stopped", "(1) f:(1) f:(1) f:(1) f:(1)"},
     {"form", "+deleted", "- f:- f:- f:- f:-"},
+    {"form", "unlisted", "1 1 1 1 1"},
     {"told form", "same ended +comment", "1 (1)2 (1)3 (1)1* (1)1'"},
     {"told form", "corrected +corrected", "f:2 2 e:(2)3 e:(2)1* e:(2)1'"},
     {"told form", "strength", "f:1* e:(1*)2 e:(1*)3 1* e:(1*)1'"},
@@ -88,6 +89,7 @@ constexpr Row table[] = {
     {"told form", "anew", "f:(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
     {"told form", "hidden stopped +hidden +stopped", "f:(1) f:(1) f:(1) f:(1) f:(1)"},
     {"told form", "+deleted", "f:- f:- f:- f:- f:-"},
+    {"told form", "unlisted", "1 1 1 1 1"},
     {"kept form", "same ended +comment", "1 p:(1)2 p:(1)3 p:(1)1* p:(1)1'"},
     {"kept form", "corrected +corrected", "2 p:2 pe:(2)3 pe:(2)1* pe:(2)1'"},
     {"kept form", "strength", "1* pe:(1*)2 pe:(1*)3 p:1* pe:(1*)1'"},
@@ -97,6 +99,7 @@ constexpr Row table[] = {
     {"kept form", "anew", "(1)2 pf:(1)2 pf:(1)2 pf:(1)2 pf:(1)2"},
     {"kept form", "hidden stopped +hidden +stopped", "(1) pf:(1) pf:(1) pf:(1) pf:(1)"},
     {"kept form", "+deleted", "- pf:- pf:- pf:- pf:-"},
+    {"kept form", "unlisted", "1 p:1 p:1 p:1 p:1"},
     {"renewal", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
     {"renewal", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* i:(1)2+1'"},
     {"renewal", "split", "c!"},
@@ -266,6 +269,9 @@ private:
             correct("EndDate", QVariant::fromValue(DateTime(QDate(2024, 6, 1))));
         else if (how == "deleted")
             clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {entry_});
+        else if (how == "unlisted")
+            for (const char *const table : {"PrescSVFormLine", "PrescDkSetLine"})
+                clinic.Run(QString("UPDATE %1 SET PrescDataRowID = NULL WHERE PrescDataRowID = ?").arg(table), {entry_});
         else if (how == "stopped" || how == "anew")
             clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE DataRowID = ?", {entry_});
         if (how == "changed")
@@ -366,8 +372,11 @@ private slots:
         confirming.start(5);
         Desk desk(*country);
         QStringList wrong;
-        for (const QString &list : QStringList{"same", "corrected", "strength", "changed", "both", "split", "hidden", "stopped", "anew", "ended",
-                                               "+comment", "+corrected", "+changed", "+hidden", "+stopped", "+deleted"}) {
+        QStringList lists{"same", "corrected", "strength", "changed", "both", "split", "hidden", "stopped", "anew", "ended",
+                          "+comment", "+corrected", "+changed", "+hidden", "+stopped", "+deleted"};
+        if (from.endsWith("form"))
+            lists << "unlisted";
+        for (const QString &list : lists) {
             const bool isDanish = country == &denmark;          // where a drug that has ended is a current one
             const QStringList expected = Follows(from, isDanish && list == "ended" && from == "line" ? "ended-dk" : list);
             const QStringList typed{"", "2 tabletter", "3 tabletter", "40 mg", "Annat"};

@@ -422,10 +422,15 @@ private slots:
         QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(again.texts.last(), desk.Sent()), std::tuple("Would you like to send modified prescription?", 5));
 
-        Answers unsent{mrOk, mrNo, mrYes};          // the pharmacy would go on with the former dosage
+        Answers corrected{mrOk, mrYes};             // the pharmacy gets the new dosage
+        editor = edit();
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "1x3") && Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
+        QCOMPARE(std::tuple(corrected.texts.size(), desk.Sent()), std::tuple(2, 6));
+
+        Answers unsent{mrOk, mrNo, mrYes};          // it would go on with the former one
         editor = edit();
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
-        QCOMPARE(Stored(id).shortDosage, "1x2");
+        QCOMPARE(Stored(id).shortDosage, "1x3");
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "2x3");
         QVERIFY(unsent.texts.last().startsWith("The strength or dosage has been changed"));
@@ -532,6 +537,10 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             const Answers answers{ends ? mrYes : mrNo};
             QVERIFY(Type(LineInFront(*renewal), "edtDosage", "2x2"));
+            if (!ends) {                // what waits of the former one goes on waiting, and nothing is to be told of it
+                desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy) VALUES (1251, '', ?, 100012)", {Now()});
+                QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+            }
             {
                 const Answers closed;
                 QVERIFY(Trigger(*renewal, "btnSave") && closed.texts.size() == 1 && desk.Written().empty());
@@ -1084,7 +1093,9 @@ private slots:
         const int written = int(desk.Written().size());
         const Answers again{mrNo, mrNo, mrYes};
         renewal->Print();
+        FocusLine(*renewal, 0);
         QVERIFY(!printer.jobs && !renewal->Save() && int(desk.Written().size()) == written);
+        QCOMPARE(renewal->findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow(), 1);        // "Delete" is for the stopped one
         QVERIFY(again.texts.size() == 2 && again.texts[1].startsWith("Lipiprov 20 mg is not on the medication list"));
         QVERIFY2(renewal->Save(), qPrintable(again.texts.join('|')));
         QCOMPARE(std::tuple(int(desk.Written().size()), again.texts.size()), std::tuple(written + 2, 3));       // with Kardprov
