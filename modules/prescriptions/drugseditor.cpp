@@ -149,123 +149,111 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
         LinesChanged();
 }
 
-bool DrugsEditor::MayBeSaved(DrugLine &line)
+// What is asked about a drug of the medication list before it is stored or given out follows from where its line comes from, how its entry was when it was
+// opened, how the drug is taken now, what stands in the fields, and whether that leaves or stays here.
+DrugsEditor::Question DrugsEditor::QuestionAbout(const DrugLine &line, bool leaves) const
 {
-    return line.Validate(refusalKind) && MayGoOnWith({&line}, InWork);
+    const PrescEntry &opened = line.Listed;
+    const auto isTaken = [&](const PrescEntry &drug) { return line.Taken && line.Taken->IsTakenLike(drug); };
+    switch (line.Origin) {
+    case loEntry:                       // one that was stopped when it was opened is changed on purpose
+        if (leaves)
+            return isTaken(opened) ? noQuestion : prescribesFormer;
+        if (!opened.IsStopped() && line.Taken.value_or(PrescEntry()).id != opened.id)
+            return hasMovedOn;
+        return IsTyped(line) && !opened.doseChangedDate.IsEmpty() ? correctsFormer : noQuestion;
+    case loCopiedCurrent:               // would give out the former dosage. A user who writes no form sees it as a new one, and can mean it so
+        return isTaken(opened) ? noQuestion : Module().IsForm(stored_) ? hasMovedOn : isTaken(Told(line)) ? noQuestion : prescribesFormer;
+    case loFormLine:                    // what is typed here the list takes over, which may say otherwise now. What is sent as it was the server refuses
+        return opened.id && !isTaken(opened) && !isTaken(Told(line)) && (IsTyped(line) || (leaves && !outputs_->Sends())) ? prescribesFormer : noQuestion;
+    default:
+        return noQuestion;              // new to the list
+    }
 }
 
-// What is asked about a drug of the medication list before it is stored or given out follows from where its line comes from, how its entry was when it was
-// opened, how the drug is taken now, what stands in the fields, and where that goes.
-bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, Place place)
+bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
 {
-    const bool hasForm = Module().IsForm(stored_);
+    const bool isListed = std::ranges::any_of(lines, [](const DrugLine *line) { return bool(line->Listed.id); });
+    const PrescEntries list = isListed ? Module().ReadList() : PrescEntries();
     QStringList notTold;
-    QList<std::tuple<QString, std::optional<PrescEntry>, PrescEntry>> former;       // the name, what ends then, and what comes in its place
+    QList<const DrugLine *> former;
     for (DrugLine *const line : lines) {
-        const PrescEntry &opened = line->Listed, told = Told(*line);
-        const std::optional<PrescEntry> taken = opened.id ? TakenOf(opened.id) : std::nullopt;
-        if (place == InWork || line->Origin == loFormLine)          // of a form he is asked last
-            line->Taken = taken;
-        const bool isTyped = IsTyped(*line), goesOn = taken && taken->id == opened.id, isCorrected = place == StaysHere && isTyped;
-        bool hasMovedOn = false, isFormer = false, isNotTold = false, isReplaced = false;
-        switch (line->Origin) {
-        case loEntry:                   // one that was stopped when it was opened is changed on purpose
-            hasMovedOn = place == InWork && !goesOn && !opened.IsStopped();
-            isFormer = place == Leaves && !(goesOn && taken->IsTakenLike(opened));
-            isReplaced = isCorrected && !opened.doseChangedDate.IsEmpty();
-            isNotTold = isCorrected;
-            break;
-        case loCopiedCurrent:           // would give out the former dosage. A user who writes no form sees it as a new one, and can mean it so
-            isFormer = place != StaysHere && !(goesOn && taken->IsTakenLike(opened)) && !(taken && !hasForm && taken->IsTakenLike(told));
-            hasMovedOn = isFormer && hasForm;
-            break;
-        case loFormLine:                // what is typed here the list takes over, which may say otherwise now than the form. What is sent as it was the server refuses
-            isFormer = opened.id && (isTyped ? place != InWork : place == Leaves && !outputs_->Sends())
-                       && !(taken && (taken->IsTakenLike(told) || (isTyped && taken->IsTakenLike(opened))));
-            isNotTold = isCorrected;
-            break;
-        default: break;                 // new to the list
-        }
-        if (hasMovedOn) {
+        const std::optional<PrescEntry> &taken = line->Taken = TakenOf(list, line->Listed.id);
+        const Question question = QuestionAbout(*line, leaves);
+        if (question == hasMovedOn) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
-            return TellMovedOn(opened, true), false;
+            return TellMovedOn(line->Listed, FindIn(list, line->Listed.id, &PrescEntry::id)), false;
         }
-        if (isReplaced)
+        if (question == correctsFormer)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
                                 tr("Do you want to correct the former one?")});
-        if (isNotTold && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(opened)))
+        if (question == prescribesFormer)
+            former << line;
+        if (!leaves && !IsNew() && IsTyped(*line)
+            && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
             notTold << line->DisplayName();
-        if (isFormer)
-            former << std::tuple(line->DisplayName(), line->Origin == loFormLine && isTyped ? taken : std::nullopt, told);
     }
     // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
     return (notTold.isEmpty()
             || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
-           && std::ranges::all_of(former, [](const auto &drug) { return std::apply(MayPrescribeFormer, drug); });
+           && std::ranges::all_of(former, [this](const DrugLine *line) {
+                  FocusLine(int(lines_.indexOf(line)));         // "Delete" is for the drug that is asked about
+                  return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line));
+              });
 }
 
-void DrugsEditor::TellMovedOn(const PrescEntry &entry, bool isHere)
+void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now)
 {
-    const std::optional<PrescEntry> now = Module().Entry(entry.id);
     const bool isHidden = now && now->IsStopped() && !now->IsOver();           // the list offers no other row of it
-    MessageDlgDefault(!now && isHere ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(entry.name + ' ' + entry.strength)
-                      : isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(entry.name, FrameData()->GetUser(now->doseChangedBy).name)
-                                 : Module().HasMovedOn(entry.name, now.value_or(entry)),
+    MessageDlgDefault(!now ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(opened.name + ' ' + opened.strength)
+                      : isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(opened.name, FrameData()->GetUser(now->doseChangedBy).name)
+                                 : Module().HasMovedOn(opened.name, *now),
                       mtWarning, mbOK);
-    PostDataRowUpdated(entry.id);
+    PostDataRowUpdated(opened.id);
 }
 
 // A user who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
 // show it when another unit keeps it private.
-std::optional<PrescEntry> DrugsEditor::TakenOf(DataRowID id) const
+std::optional<PrescEntry> DrugsEditor::TakenOf(const PrescEntries &list, DataRowID id) const
 {
-    auto entries = KnownOfRows<PrescEntry>(Module().GetRows());
-    const auto find = [&](DataRowID entry) { return std::ranges::find(entries, entry, &PrescEntry::id); };
-    auto taken = find(id);
-    for (auto next = taken; next != entries.end(); next = find(next->doseChangedRow))
+    std::optional<PrescEntry> taken;
+    for (auto next = FindIn(list, id, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
         taken = next;
     // Behind a dosage that another unit keeps private only the origin leads on. Alone it would not do: another unit's dosage can go on beside the new one.
-    if (taken != entries.end() && taken->IsStopped())
-        taken = std::ranges::find_if(entries, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
-    else if (id && taken == entries.end()) {        // it was deleted, and the former dosage may be taken again
-        entries = KnownOfRows<PrescEntry>(Module().GetDosageHistory(id));
-        taken = std::ranges::find_if_not(entries, &PrescEntry::IsStopped);
-    }
-    return taken == entries.end() ? std::nullopt : std::optional(*taken);
+    if (taken && taken->IsStopped())
+        return FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
+    // When it was deleted the former dosage may be taken again.
+    return taken || !id ? taken : FindIn(KnownOfRows<PrescEntry>(Module().GetDosageHistory(id)), false, &PrescEntry::IsStopped);
 }
 
 // Saving
 
 bool DrugsEditor::Save()
 {
-    if (!ValidateLines())
-        return false;
-    const std::optional<Renewals> beside = TakenBeside();
-    if (!beside || !std::ranges::all_of(lines_, [&](const DrugLine *line) { return beside->contains(line) || MayReplaceDosage(*line); }))
+    if (!ValidateLines() || !MayTakePlace() || !std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayReplaceDosage(*line); }))
         return false;
     OfModule::Save();                   // may ask for day and prescriber, which paper and pharmacy have to learn as well
     if (!AskForOutput())
         return false;
-    if (outputs_->Sends() && SaysMoreThanStored())
-        DataChanged();
+    const auto isStoredSo = [this](const DrugLine *line) { return Told(*line).dosage.simplified() == line->Listed.dosage.simplified(); };
+    if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
+        DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
     QList<Former> former;
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
-        if (line->Listed.id && !beside->contains(line) && TakenOf(line->Listed.id))
+        if (line->Taken && !line->IsBeside)
             former << Former(line->Listed, Module().GetSentDrug(line->Listed.id, dataRowID));
-    QList<PrescEntry> corrected;
-    for (const DrugLine *const line : lines_)
-        if (line->Origin == loEntry && IsTyped(*line) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave() && !Module().IsGivenOut(line->Listed))
-            corrected << line->Listed;
+    const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
+    const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
+                             && !Module().IsGivenOut(opened);
     if (!isStored) {
-        StoreAfterPrinting(IsPrinted(), [&] { Store(*beside); });
+        StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();
     }
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
-    for (const PrescEntry &drug : corrected)    // a call would stop the right prescription when only a slip was put right
-        if (const std::optional<PrescEntry> now = Module().Entry(drug.id); !now || !now->IsSameDrug(drug) || !Module().IsGivenOut(*now))
-            Module().TellPharmacyHas(drug);
+    if (isCorrected && !(lines_[0]->Listed.IsSameDrug(opened) && Module().IsGivenOut(lines_[0]->Listed)))
+        Module().TellPharmacyHas(opened);       // a call would stop the right prescription when only a slip was put right
     TellOfFormer(former);
     return hasGoneOut;
 }
@@ -274,11 +262,14 @@ bool DrugsEditor::Save()
 // dispenses beside the new one.
 void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
-    const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
+    if (drugs.isEmpty())
+        return;
+    const Sent own = outputs_->OutBox();
+    const PrescEntries list = Module().ReadList();
     QStringList told, rest;
     for (const auto &[drug, before] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : DataRowID());
-        const std::optional<PrescEntry> now = TakenOf(drug.id);
+        const std::optional<PrescEntry> now = TakenOf(list, drug.id);
         const TakenDrug given = before.IsNull("Dosage") ? TakenDrug(drug) : KnownOfRow<TakenDrug>(before);
         const bool isAsThere = now && now->IsSameDrug(given) && now->Says(given.dosage);
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");
@@ -302,29 +293,28 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
-std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
+bool DrugsEditor::MayTakePlace()
 {
-    Renewals beside;
     QStringList former;
     const auto isOther = [this](const DrugLine &line) {         // or the former one put right
         return Module().IsForm(stored_) ? !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower()) : !Told(line).IsTakenLike(*line.Taken);
     };
-    for (const DrugLine *const line : lines_)
-        if (const auto &entry = line->Taken; line->Origin == loCopiedCurrent && entry && entry->IsCurrent() && isOther(*line)) {
+    for (DrugLine *const line : lines_) {
+        const std::optional<PrescEntry> &entry = line->Taken;
+        line->IsBeside = line->Origin == loCopiedCurrent && entry && entry->IsCurrent() && isOther(*line);
+        if (line->IsBeside)
             former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
-            beside << line;
-        }
+    }
     former.removeDuplicates();
     const QString ending = tr("On the medication list stands already:") + "\r\n" + former.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
     const TModalResult answer = former.isEmpty() ? mrYes : MessageDlgDefault(ending, mtConfirmation, mbYes | mbNo | mbCancel);
-    if (answer == mrYes)
-        beside.clear();
-    else if (answer != mrNo)
-        return {};
+    if (answer != mrYes && answer != mrNo)
+        return false;
 
     QList<DataRowID> taken;         // one may have been renewed in its former dosage, too
-    for (const DrugLine *const line : lines_) {
-        taken << (line->Origin == loCopiedCurrent && !beside.contains(line) ? TakenOf(line->Listed.id).value_or(line->Listed).id : DataRowID());
+    for (DrugLine *const line : lines_) {
+        line->IsBeside &= answer == mrNo;
+        taken << (line->Origin == loCopiedCurrent && !line->IsBeside ? line->Taken.value_or(line->Listed).id : DataRowID());
         const DrugLine &first = *lines_[taken.indexOf(taken.last())];
         if (!taken.last() || AreAlike(*line, first))
             continue;
@@ -333,16 +323,16 @@ std::optional<DrugsEditor::Renewals> DrugsEditor::TakenBeside()
         for (const PrescEntry &drug : {Told(first), Told(*line)})
             question << drug.name + ' ' + drug.strength + ", " + DosageInOneLine(drug.dosage);
         if (!IsOnPurpose(question << tr("Does the patient take both?")))
-            return {};
-        beside << line;
+            return false;
+        line->IsBeside = true;
     }
-    return beside;
+    return true;
 }
 
 // The new dosage of a renewal takes the place of the former one on the medication list.
 bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 {
-    const ListChange change = line.Origin == loCopiedCurrent ? ChangeOfList(line, false) : ListChange();
+    const ListChange change = line.Origin == loCopiedCurrent ? ChangeOfList(line) : ListChange();
     const QDate start = change.row.IsOpen() && change.entry ? change.row.Date("StartDate").ToQDate() : QDate();
     if (!start.isValid() || start <= Today().ToQDate())
         return true;
@@ -351,12 +341,12 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.
-void DrugsEditor::Store(const Renewals &takenBeside)
+void DrugsEditor::Store()
 {
     const WaitCursor wait;
     QList<ListChange> changes;
     for (const DrugLine *const line : lines_)
-        changes << ChangeOfList(*line, takenBeside.contains(line));
+        changes << ChangeOfList(*line);
     RecordRows form = MakeForm();
     QList<DataRowID> entries;
     Together together;
@@ -377,7 +367,7 @@ DataRowID DrugsEditor::StoreChange(const ListChange &change)
         return change.entry;
     if (change.entry)
         Together::Then([this, former = change.entry] { PostDataRowUpdated(former); });      // lists and casebook have to show the former entry as changed
-    return change.IsReplacing() ? Module().SaveDoseChange(change.row, change.entry, change.version) : Module().SaveRows(change.row);
+    return change.entry && !change.row.Int("DataRowID") ? Module().SaveDoseChange(change.row, change.entry, change.version) : Module().SaveRows(change.row);
 }
 
 Recordset DrugsEditor::Written(const DrugLine &line) const
@@ -386,13 +376,6 @@ Recordset DrugsEditor::Written(const DrugLine &line) const
     entry.Append();
     line.WriteMedicationEntry(entry);
     return entry;
-}
-
-bool DrugsEditor::SaysMoreThanStored() const
-{
-    return std::ranges::any_of(lines_, [this](const DrugLine *line) {
-        return Told(*line).dosage.simplified() != line->Listed.dosage.simplified();
-    });
 }
 
 #include "moc_drugseditor.cpp"

@@ -43,29 +43,26 @@ protected:
             lines << static_cast<Line *>(line);
         return lines;
     }
-    bool MayBeSaved(DrugLine &line) override;
+    bool MayBeSaved(DrugLine &line) override { return line.Validate(refusalKind); }
+    bool ValidateLines() override { return LinesEditorOf::ValidateLines() && (!IsNew() || MayGoOnWith(lines_, true)); }
 
+    enum Question { noQuestion, hasMovedOn, correctsFormer, prescribesFormer };
+    Question QuestionAbout(const DrugLine &line, bool leaves) const;
     // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
-    enum Place { InWork, StaysHere, Leaves };           // where goes what stands in the fields
-    bool MayGoOnWith(const QList<DrugLine *> &lines, Place place);
-    void TellMovedOn(const PrescEntry &entry, bool isHere);             // or only chosen in a list
-    std::optional<PrescEntry> TakenOf(DataRowID entry) const;           // its drug as it is taken now
+    bool MayGoOnWith(const QList<DrugLine *> &lines, bool leaves);     // what stands in the fields; else it stays here
+    void TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now);
+    std::optional<PrescEntry> TakenOf(const PrescEntries &list, DataRowID entry) const;        // its drug as it is taken
 
     // Saving
     struct ListChange {                 // what the medication list learns from a line
         Recordset row;                  // a new entry, or the stored one corrected; closed: nothing
         DataRowID entry;                // that it replaces, or that stays as it is
         int version = 0;                // of the replaced one
-
-        bool IsReplacing() const { return row.IsOpen() && entry && !row.Int("DataRowID"); }
     };
-    using Renewals = QList<const DrugLine *>;
-    // Of two renewals of a drug that are alike the list needs one.
-    std::optional<Renewals> TakenBeside();              // asks which do not take the place of the former drug; none: the user has given up
-    virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }
+    virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }        // so of two renewals the list needs one
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     virtual bool IsGivenOut() const { return false; }   // the form that is edited: the pharmacy, or the patient on paper, goes on with it as it was opened
-    virtual ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const = 0;
+    virtual ListChange ChangeOfList(const DrugLine &line) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line
     virtual QList<DataRowID> RecordsToSend(DataRowID form, const QList<DataRowID> &) const { return {form}; }
@@ -82,9 +79,9 @@ protected:
 
 private:
     void AddCopies(const TCopyPrescList &copies);
+    bool MayTakePlace();                                // asks which renewals do not: they are beside the former drug. False: the user has given up
     bool MayReplaceDosage(const DrugLine &line);
-    bool SaysMoreThanStored() const;                    // older records leave out a "when necessary" that is shown here: it has to leave, too
-    void Store(const Renewals &takenBeside);
+    void Store();
     using Former = std::pair<PrescEntry, Recordset>;    // an entry of the list before the save, and what had become of it then otherwise (GetSentDrug)
     void TellOfFormer(const QList<Former> &drugs) const;
     DataRowID StoreChange(const ListChange &change);

@@ -75,13 +75,14 @@ bool FormEditor::AddCopy(const RecordRows &record, const TPrescCopyRec &copy)
     const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : copy.kind == "A" ? loCopiedCurrent : loCopiedExpired;
     const auto entry = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
     if (record.Bool("Deleted") || (origin == loCopiedCurrent && entry.IsStopped()))
-        return TellMovedOn(entry, false), true;        // the list was not up to date
+        return TellMovedOn(entry, FindIn(Module().ReadList(), entry.id, &PrescEntry::id).value_or(entry)), true;        // the list was not up to date
     const auto done = qScopeGuard([this] { missingDrug_.reset(); });           // the form has no such line
     return LoadLines(record, copy.sortOrder, origin);
 }
 
 bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin)
 {
+    const PrescEntries list = origin == loEntry || origin == loCopiedCurrent ? PrescEntries() : Module().ReadList();
     QList<StoredLine> all;
     if (!Module().IsForm(record)) {
         const auto entry = KnownOfRow<PrescEntry>(record);
@@ -93,13 +94,13 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
             auto packages = KnownOfRows<PrescPackage>(record.children[1]);
             std::erase_if(packages, [&](const PrescPackage &package) { return package.sortOrder != line.sortOrder; });
             if (sortOrder <= 0 || line.sortOrder == sortOrder)
-                all << StoredLine{row, line, Module().Entry(line.entry).value_or(PrescEntry()), line, packages};
+                all << StoredLine{row, line, FindIn(list, line.entry, &PrescEntry::id).value_or(PrescEntry()), line, packages};
         }
     }
     for (StoredLine &stored : all) {
         const bool isLine = origin == loCopiedLine;
-        const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(stored.entry.id, stored.drug) : std::nullopt;
-        const std::optional<PrescEntry> last = isLine && !taken ? TakenOf(stored.entry.id) : taken;         // an end that has passed is no reason to ask
+        const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(list, stored.entry.id, stored.drug) : std::nullopt;
+        const std::optional<PrescEntry> last = isLine && !taken ? TakenOf(list, stored.entry.id) : taken;         // an end that has passed is no reason to ask
         const bool isSaidNow = last && last->dosage.simplified() == stored.drug.dosage.simplified();       // then the tick alone may have been put right
         stored.whenNecessary = isSaidNow ? last->whenNecessary
                                          : Module().WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
@@ -128,13 +129,13 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
 }
 
 // The drug may have been prescribed anew since, and goes on in an entry of its own.
-std::optional<PrescEntry> FormEditor::TakenInstead(DataRowID former, const PrescDrug &written) const
+std::optional<PrescEntry> FormEditor::TakenInstead(const PrescEntries &list, DataRowID former, const PrescDrug &written) const
 {
-    std::optional<PrescEntry> taken = TakenOf(former);
+    std::optional<PrescEntry> taken = TakenOf(list, former);
     if (taken && Module().IsCurrent(*taken))
         return taken;
     taken.reset();
-    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(Module().GetRows()))
+    for (const PrescEntry &entry : list)
         if (!entry.IsStopped() && Module().IsCurrent(entry) && entry.IsSameDrug(written) && (!taken || entry.Says(written.dosage)))
             taken = entry;
     return taken;

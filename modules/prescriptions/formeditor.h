@@ -40,7 +40,7 @@ protected:
     FormLine *FocusedLine() const override { return static_cast<FormLine *>(DrugsEditor::FocusedLine()); }
     int LineCount() const { return int(lines_.size()); }
     QList<FormLine *> LinesOnForm() const;
-    bool MayGiveOut() override { return MayGoOnWith(lines_, Leaves); }         // colleagues go on working while printer and pharmacy are chosen
+    bool MayGiveOut() override { return MayGoOnWith(lines_, true); }         // colleagues go on working while printer and pharmacy are chosen
 
 private:
     void Begin() override;
@@ -48,7 +48,7 @@ private:
     void AddStoredLines() override;
     bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
-    std::optional<PrescEntry> TakenInstead(DataRowID former, const PrescDrug &written) const;      // of what is copied
+    std::optional<PrescEntry> TakenInstead(const PrescEntries &list, DataRowID former, const PrescDrug &written) const;     // of what is copied
     void SayDrugNotFound(const QString &name);
 
     QList<FormLine *> Lines() const { return LinesAs<FormLine>(); }
@@ -62,7 +62,7 @@ private:
     bool AskForOutput() override;
     bool IsRefused(const Sent &sent) const override;
     bool IsGivenOut() const override;
-    ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
+    ListChange ChangeOfList(const DrugLine &line) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;
     RecordRows MakeForm() const override;

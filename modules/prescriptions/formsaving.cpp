@@ -46,7 +46,7 @@ bool FormEditor::AskForOutput()
     if ((prints && !PrintForm()) || (sends && !ChooseReceiver()))
         return false;
     // What is typed is for the list, too, when the form stays here: "2 a day" of 1 mg must not get beside 50 mg unseen.
-    return prints || MayGoOnWith(lines_, sends || (hasForm && Output() == outTelephone) ? Leaves : StaysHere);
+    return prints || MayGoOnWith(lines_, sends || (hasForm && Output() == outTelephone));
 }
 
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
@@ -119,9 +119,9 @@ void FormEditor::GoOnWith(DataRowID form, const QList<DataRowID> &entries)
     });
 }
 
-DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line, bool isTakenBeside) const
+DrugsEditor::ListChange FormEditor::ChangeOfList(const DrugLine &line) const
 {
-    if (line.Origin == loFormLine || (line.Origin == loCopiedCurrent && !isTakenBeside))
+    if (line.Origin == loFormLine || (line.Origin == loCopiedCurrent && !line.IsBeside))
         return ChangeOfDosage(line);
     Recordset entry = line.Origin == loEntry ? stored_.Clone() : blank_.Clone();
     WriteRowHead(entry);

@@ -66,7 +66,7 @@ protected:
     virtual void RemoveLine(int index);                 // nothing is asked
     virtual void LinesChanged() { ShowSummary(); }      // one was added or deleted
     virtual void ShowSummary();                         // names, marks and cost
-    bool ValidateLines();                               // each is in front while its faults are told
+    virtual bool ValidateLines();                       // each is in front while its faults are told
     virtual bool MayBeSaved(Line &line) = 0;            // false: the user was told why
 
     QList<Line *> lines_;

@@ -29,6 +29,14 @@ struct PrescEntry : DataRow, TakenDrug {
     }
 };
 
+// A medication list as it was read: what is decided together needs one of them.
+using PrescEntries = std::vector<PrescEntry>;
+std::optional<PrescEntry> FindIn(const PrescEntries &list, const auto &value, const auto &field)
+{
+    const auto found = std::ranges::find(list, value, field);
+    return found == list.end() ? std::nullopt : std::optional(*found);
+}
+
 // Of DataRow it has what its recordset has: id and version, in the list of a patient's forms all.
 struct PrescFormLine : DataRow, PrescDrug {
     int sortOrder = 0;

@@ -50,13 +50,6 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
     navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
 }
 
-std::optional<PrescEntry> MedicationModule::Entry(DataRowID id)
-{
-    const auto entries = KnownOfRows<PrescEntry>(GetRows());
-    const auto found = std::ranges::find(entries, id, &PrescEntry::id);
-    return found == entries.end() ? std::nullopt : std::optional(*found);
-}
-
 // A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.
 bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage)
 {

@@ -13,7 +13,7 @@ public:
     int ChosenLine = 0;                 // likewise, of the form that is to be edited; none: the last
 
     TCopyPrescList TakeCopies() { return std::exchange(CopyList, {}); }
-    std::optional<PrescEntry> Entry(DataRowID id);      // of the list as it is now; none that is deleted, or that another unit keeps private
+    PrescEntries ReadList() { return KnownOfRows<PrescEntry>(GetRows()); }      // without what is deleted, or kept private by another unit
     virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
     static QStringList Kinds() { return {tr("Continuous"), tr("When necessary"), tr("Temporary - time limited")}; }       // of treatment

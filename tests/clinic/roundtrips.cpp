@@ -150,7 +150,7 @@ private slots:
         MainWindow client;
         client.Open("Journal:7:516#");
         auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
-        const PrescEntry drug = *drugs.Entry(DataRowID(1101));
+        const PrescEntry drug = *FindIn(drugs.ReadList(), DataRowID(1101), &PrescEntry::id);
         const auto ask = [&] { return Statements([&] { drugs.TellPharmacyHas(drug); }); };
         const qint64 before = ask();
         for (int i = 0; i < 5; ++i)

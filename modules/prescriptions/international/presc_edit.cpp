@@ -194,7 +194,7 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
         return false;
     AddLine([&](Line &line) {
         line.LoadRenewal(record, article);
-        if (const std::optional<PrescEntry> taken = TakenOf(former.id); taken && taken->IsCurrent()) {      // maybe in another dosage
+        if (const std::optional<PrescEntry> taken = TakenOf(Module().ReadList(), former.id); taken && taken->IsCurrent()) {      // maybe in another dosage
             line.Listed = *taken;
             line.Origin = loCopiedCurrent;
         }
@@ -247,7 +247,7 @@ bool TfrmPrescEdit::AskForOutput()
 {
     ProposePaper();                     // it names the prescriber, who may have been chosen just now
     outputs_->AskAgain(tr("Would you like to send modified prescription?"), tr("Do you wish to resend this version?"));
-    return MayGoOnWith(lines_, StaysHere);
+    return IsNew() || MayGoOnWith(lines_, false);
 }
 
 // There is no form to keep what the list leaves out, such as another package.
@@ -256,7 +256,7 @@ bool TfrmPrescEdit::AreAlike(const DrugLine &a, const DrugLine &b) const
     return HasSameFields(FromRow<PrescInt>(Written(a)), FromRow<PrescInt>(Written(b)));
 }
 
-DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool isTakenBeside) const
+DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line) const
 {
     Recordset row = IsNew() ? blank_.Clone() : stored_.Clone();
     WriteRowHead(row);
@@ -265,7 +265,7 @@ DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line, bool i
     row.Post();
     if (!IsNew())
         return {row, dataRowID};
-    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !isTakenBeside ? line.Taken : std::nullopt;
+    const std::optional<PrescEntry> former = line.Origin == loCopiedCurrent && !line.IsBeside ? line.Taken : std::nullopt;
     return former && former->IsCurrent() ? ListChange{row, former->id, former->version} : ListChange{row};
 }
 
@@ -400,7 +400,7 @@ bool TfrmPrescEdit::PrintForm()
         if (line->IsExternal())
             continue;
         FocusLine(index);                // its question is about the drug that is seen
-        if (!line->Commit() || !MayGoOnWith({line}, Leaves))
+        if (!line->Commit() || !MayGoOnWith({line}, true))
             return false;
     }
     const Recordset rows = PrintRows();

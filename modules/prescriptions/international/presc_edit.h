@@ -42,7 +42,7 @@ private:
     // Saving
     bool AreAlike(const DrugLine &a, const DrugLine &b) const override;
     bool AskForOutput() override;
-    ListChange ChangeOfList(const DrugLine &line, bool isTakenBeside) const override;
+    ListChange ChangeOfList(const DrugLine &line) const override;
     QList<DataRowID> RecordsToSend(DataRowID, const QList<DataRowID> &entries) const override;
     void GoOnWith(DataRowID, const QList<DataRowID> &entries) override;
     void Announce();
