@@ -12,15 +12,6 @@ bool IsModifier(const QKeyEvent &event)
     return event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt;
 }
 
-// While a casebook is opened or closed, the main window takes no command. F3 would be lost there, and the note for the next patient stand in another casebook.
-bool TakesCommands()
-{
-    return std::ranges::none_of(QApplication::topLevelWidgets(), [](const QWidget *window) {
-        const auto *const menu = window->findChild<QMenuBar *>({}, Qt::FindDirectChildrenOnly);
-        return menu && !menu->isEnabled();
-    });
-}
-
 // Keys that were typed while OK was at work still arrive at the closed window, and would change what was checked and is read in a moment.
 bool HasClosed(const QObject *window)
 {
@@ -29,15 +20,15 @@ bool HasClosed(const QObject *window)
 
 // After "New" in a menu the user begins to write while the client still loads the page. The menu closes only afterwards, and would get the first
 // words: they are passed on to the new page, or to the dialog to which a drop-down list belongs. They are not passed on to a question, which nobody
-// has read yet, nor does Esc close the page. So it is with a dialog that has given way.
-bool PassOn(const QObject *window, QEvent *key, const QWidget *givenWay)
+// has read yet, nor does Esc close the page.
+bool PassOnFromMenu(const QObject *window, QEvent *key)
 {
     const QWidget *now = QApplication::activeWindow(), *const modal = QApplication::activeModalWidget();
     if (now && now->windowHandle() == window && now->parentWidget())
         now = now->parentWidget()->window();            // the display has not given the focus back yet
     const bool isMenu = static_cast<const QWindow *>(window)->type() == Qt::Popup, isEsc = static_cast<QKeyEvent *>(key)->key() == Qt::Key_Escape;
     const bool isUnread = modal && modal->windowHandle() != static_cast<const QWindow *>(window)->transientParent();
-    if ((isMenu || (givenWay && givenWay->windowHandle() == window)) && !isEsc && now && now->windowHandle() != window && !isUnread)
+    if (isMenu && !isEsc && now && now->windowHandle() != window && !isUnread)
         QCoreApplication::sendEvent(now->windowHandle(), key);
     return true;
 }
@@ -86,7 +77,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
             return isKeyDropped_;
         if (const auto &key = *static_cast<QKeyEvent *>(event); !IsModifier(key))
             last_ = {key.key(), key.timestamp()};
-        return HasClosed(object) && (!hasClosedBefore_ || PassOn(object, event, givesWay_));
+        return HasClosed(object) && (!hasClosedBefore_ || PassOnFromMenu(object, event));
     default:
         return false;
     }
@@ -153,7 +144,7 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
 // A key that is held down may move the focus by Tab or arrows, but does nothing in a page that has come up meanwhile.
 bool SecondClickGuard::DropsKey(const QKeyEvent &event)
 {
-    QWidget *focus = QApplication::focusWidget();
+    QWidget *const focus = QApplication::focusWidget();
     const bool isCovered = IsCovered(typedIn_, focus);
     // Qt takes some repeats for new presses when it is busy. The display releases and presses a held key in the same moment.
     if (event.isAutoRepeat() || last_ == std::pair(event.key(), event.timestamp()))
@@ -167,9 +158,7 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
             return false;
         const bool isWritingOn = quint32(event.timestamp() - last_.second) < glance, isUnread = isWritingOn || cameUp_.elapsed() < glance;
         const bool isHarmless = event.key() == Qt::Key_Escape && qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
-        if (GoesOn(event, isUnread))
-            focus = QApplication::focusWidget();
-        else if (isUnread && !isHarmless)
+        if (isUnread && !isHarmless)
             return true;
         isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }
@@ -184,22 +173,6 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
     }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;
     return false;
-}
-
-// Esc and Enter are an answer. All else is meant for the window behind as long as nobody can have seen the dialog, and later what no button there takes.
-bool SecondClickGuard::GoesOn(const QKeyEvent &event, bool isUnread)
-{
-    if (!givesWay_ || givesWay_ != QApplication::activeModalWidget() || QList<int>{Qt::Key_Escape, Qt::Key_Return, Qt::Key_Enter}.contains(event.key())
-        || !TakesCommands())
-        return false;
-    const bool isCommand = (event.key() > Qt::Key_F1 && event.key() <= Qt::Key_F35) || event.modifiers() & (Qt::ControlModifier | Qt::AltModifier);
-    const auto buttons = givesWay_->findChildren<QAbstractButton *>();
-    if (!isUnread && (!isCommand || std::ranges::any_of(buttons, [&](auto *one) { return one->shortcut() == QKeySequence(event.keyCombination()); })))
-        return false;
-    givesWay_->done(mrRetry);
-    if (QWidget *const behind = givesWay_->parentWidget())
-        QApplication::setActiveWindow(behind->window());        // the display will do so only later, and the key would be lost
-    return true;
 }
 
 // What waited while a call was slow was meant for what was on the screen when the call began. (The clock of a display has 32 bits.)

@@ -35,9 +35,6 @@ public:
         const bool opensPages_, wasAtWork_ = isAtWork_, wasUnasked_ = isUnasked_;
     };
 
-    // Such a dialog that can wait: who goes on with his work closes it by his first key, with mrRetry, and the key is meant for the window behind.
-    static void GivesWay(QDialog &dialog) { givesWay_ = &dialog; }
-
 protected:
     bool eventFilter(QObject *object, QEvent *event) override;
 
@@ -46,7 +43,6 @@ private:
 
     bool DropsClick(QMouseEvent &event);
     bool DropsKey(const QKeyEvent &event);
-    static bool GoesOn(const QKeyEvent &event, bool isUnread);
 
     struct Press {
         explicit Press(ulong at = 0) : time(at) { since.start(); }
@@ -61,7 +57,6 @@ private:
     static inline QPointer<SecondClickGuard> guard_;
     static inline bool isUnasked_ = false, isAtWork_ = false;
     static inline QElapsedTimer cameUp_;        // since what is unasked can be seen
-    static inline QPointer<QDialog> givesWay_;
     QPointer<QWidget> before_, pressed_, typedIn_;
     QPoint place_;                      // where the mouse was pressed
     Press click_, key_;                 // the last ones

@@ -1,4 +1,5 @@
 #include "framework/container.h"
+#include "controls/layout.h"
 #include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/base/messages.h"
@@ -10,6 +11,7 @@
 #include "framework/macrostore.h"
 #include "framework/module.h"
 #include "framework/smallforms.h"
+#include "framework/storedposform.h"
 
 namespace {
 // Hides the groups in which no module has put anything.
@@ -422,10 +424,24 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
             return true;
         }
     }
-    // Its modules have not heard yet of what was saved just now. They may ask for the visit's contact, or open an editor for more.
-    const QList<TZVFrame *> before = GetFrames();
+    // Its modules have not heard yet of what was saved just now. They may open an editor for more.
+    const QList<TZVFrame *> before = findChildren<TZVFrame *>();
+    const auto isNew = [&](TZVFrame *frame) { return !before.contains(frame); };
     QCoreApplication::sendPostedEvents(AppMessages::Instance());
-    return !std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); });
+    if (std::ranges::any_of(GetFrames(), isNew))
+        return true;
+    // What they ask for beside the pages, as the visit's contact, nobody would see any more.
+    for (TZVFrame *const frame : findChildren<TZVFrame *>(Qt::FindDirectChildrenOnly)) {
+        if (!isNew(frame))
+            continue;
+        TZVStoredPosForm dialog(window(), frame->objectName());
+        dialog.setWindowTitle(frame->windowTitle() + "   " + party_->GetPatient().name);
+        dialog.setLayout(ui::areas(frame));
+        dialog.resize(width(), 0);
+        const SecondClickGuard::Unasked unasked;
+        dialog.ShowModal();
+    }
+    return false;
 }
 
 bool TZVFramesetContainer::HasUnsavedChanges() const

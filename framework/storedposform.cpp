@@ -73,12 +73,18 @@ void FitInto(TZVStoredPosForm *form, const QSize &room)
 }
 }
 
+// A part that is a window of its own within another one has its own fields, too.
 bool FocusNextField(QWidget *window, bool next)
 {
+    const auto isInside = [window](const QWidget *field) {
+        while (!field->isWindow() && field->windowType() != Qt::SubWindow)
+            field = field->parentWidget();
+        return field == window;
+    };
     const auto after = [next](const QWidget *field) { return next ? field->nextInFocusChain() : field->previousInFocusChain(); };
     QWidget *const now = window->focusWidget() ? window->focusWidget() : window;
     for (QWidget *field = after(now); field != now; field = after(field))
-        if (field->focusPolicy() & Qt::TabFocus && !field->focusProxy() && field->isVisibleTo(window) && field->isEnabled()) {
+        if (field->focusPolicy() & Qt::TabFocus && !field->focusProxy() && field->isVisibleTo(window) && field->isEnabled() && isInside(field)) {
             field->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
             ScrollTo(field);            // Qt does only in the scrolled part that had the focus before
             return true;

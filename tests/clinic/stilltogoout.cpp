@@ -21,7 +21,7 @@ public:
     {
         connect(this, &QTimer::timeout, this, [this] {
             QWidget *const dialog = QApplication::activeModalWidget();
-            if (!dialog || dialog->objectName() == "frmContactNew")
+            if (!dialog)
                 return;
             if (givesUp)
                 return QApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_Escape, {}));

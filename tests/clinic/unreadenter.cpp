@@ -1,6 +1,5 @@
 #include "allmodules.h"
 #include "controls/secondclick.h"
-#include "core/facade/contact.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "frames/selectcasebook.h"
@@ -14,7 +13,6 @@
 #include "modules/journal/keywordhelp.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
-#include "modules/patients/contact/contact_edit.h"
 #include "modules/planner/overview/smalldialogs.h"
 #include "shell/patients/selectpatient.h"
 #include "tests/modules/planner/bookingdesk.h"
@@ -87,7 +85,6 @@ private slots:
         add("patients", false, [] { return new TfrmSelectPatient({.findPatient = true, .selectCaseBook = true, .caseBookID = CaseBookID(7)}); });
         add("casebooks", true, [] { return new TfrmSelectCasebook; });
         add("templates", true, [] { return new TfrmBookMemo_SelectTemplate(nullptr, CaseBookID(7)); });
-        add("contact types", false, [] { return new TZVContactNew(nullptr, Ask(&IContact::GetContactTypes, CaseBookID(7))); });
         add("reasons for cancellation", false, [] { return new TfrmCancelList(nullptr, {}); });
         add("fees", true, [] { return new TFormFeeCalculate(Ask(&IEcClient::GetFeeCalculation, 2), {}, Amount(800)); });
         add("refund reasons", false, [] { return new TFormCancelAndRefundType("Refund", Ask(&IEcClient::GetRefundTypes)); });

@@ -395,62 +395,6 @@ private slots:
         QCOMPARE(type(), "a");
     }
 
-    void aReminderGivesWayToWhoGoesOn_data()
-    {
-        QTest::addColumn<int>("pause");                 // ms until he presses it
-        QTest::addColumn<int>("key");
-        QTest::addColumn<int>("answer");
-        QTest::addColumn<QString>("behind");            // what has reached the window there
-        QTest::addColumn<bool>("isClosing");            // a casebook: no command is taken
-        QTest::newRow("he writes on") << 0 << int(Qt::Key_A) << int(mrRetry) << "a" << false;
-        QTest::newRow("a command at once") << 0 << int(Qt::Key_F5) << int(mrRetry) << "F5" << false;
-        QTest::newRow("a command after a while") << 900 << int(Qt::Key_F5) << int(mrRetry) << "F5" << false;
-        QTest::newRow("a command that would be lost") << 0 << int(Qt::Key_F5) << 0 << "" << true;
-        QTest::newRow("Enter pressed again") << 0 << int(Qt::Key_Return) << 0 << "" << false;
-        QTest::newRow("an answer") << 900 << int(Qt::Key_Return) << int(mrOk) << "" << false;
-    }
-    void aReminderGivesWayToWhoGoesOn()
-    {
-        QFETCH(int, pause);
-        QFETCH(int, key);
-        QFETCH(int, answer);
-        QFETCH(QString, behind);
-        QFETCH(bool, isClosing);
-        const SecondClickGuard guard;
-        QWidget window;
-        QMenuBar menu(&window);
-        menu.setDisabled(isClosing);
-        QLineEdit note(&window);
-        QAction command;
-        command.setShortcut(Qt::Key_F5);
-        window.addAction(&command);
-        connect(&command, &QAction::triggered, &note, [&] { note.setText("F5"); });
-        window.show();
-        window.activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
-        QDialog reminder(&window);
-        QPushButton save("Save", &reminder);
-        connect(&save, &QPushButton::clicked, &reminder, &QDialog::accept);
-        Typist typist;
-        const auto press = [&] {
-            QVERIFY(QTest::qWaitForWindowActive(&reminder));
-            typist.Pause(pause);
-            QTest::keyClick(reminder.windowHandle(), Qt::Key(key));
-            if (reminder.isVisible())
-                reminder.done(0);
-        };
-        SecondClickGuard::GivesWay(reminder);
-        int answered = 0;
-        do {
-            note.clear();
-            QTimer::singleShot(0, &reminder, press);
-            const SecondClickGuard::Unasked unasked;
-            answered = reminder.exec();
-        } while (typist.WasLate());
-        QCOMPARE(answered, answer);
-        QCOMPARE(note.text(), behind);
-    }
-
     void whoClicksInWhatHasComeUpIsHeardAtOnce()
     {
         const SecondClickGuard guard;

@@ -20,11 +20,6 @@ public:
         });
         window.resize(1024, 700);
         window.show();
-        QObject::connect(&reminders_, &QTimer::timeout, &window, [this] {
-            if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && !contactReminders && dialog->objectName() == "frmContactNew")
-                dialog->close();
-        });
-        reminders_.start(5);
     }
 
     // Shows another casebook; those before it stay open. What pops up meanwhile is closed, unless the test asks for it.
@@ -79,10 +74,8 @@ public:
         Window() { (new QVBoxLayout(this))->setContentsMargins(0, 0, 0, 0); }
     } window;
     TZVFramesetContainer *active = nullptr;
-    bool contactReminders = false;          // leave to the test what a new record asks for
 
 private:
-    QTimer reminders_;
     QWidget navigators_, bars_;
     std::vector<std::unique_ptr<TZVFramesetContainer>> containers_;
 };

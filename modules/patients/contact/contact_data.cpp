@@ -1,9 +1,11 @@
 #include "modules/patients/contact/contact_data.h"
+#include "controls/intoview.h"
+#include "controls/popup.h"
 #include "controls/richtext/richpreview.h"
-#include "controls/secondclick.h"
 #include "core/facade/contact.h"
 #include "core/session/userrights.h"
 #include "formats/messages/modulemessage.h"
+#include "framework/container.h"
 #include "framework/modulesettings.h"
 #include "modules/patients/contact/contact_edit.h"
 #include "modules/patients/contact/contact_overview.h"
@@ -65,19 +67,6 @@ void TZVKontaktData::Activate()
 {
     RecordModule::Activate();
     SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
-    Forget();
-    otherRecordSeen_ = false;
-}
-
-void TZVKontaktData::Forget()
-{
-    known_ = serverAsked_ = declined_ = false;
-}
-
-void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
-{
-    RecordModule::DataRowDeleted(sender, id);
-    Forget();
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
@@ -86,25 +75,30 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
     TZVUserRights *const rights = TZVUserRights::Instance();
     if (!rights || !rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID()))
         return;
-    (sender == GetModuleID() ? known_ : otherRecordSeen_) = true;
-    Remind();
+    if (sender == GetModuleID())
+        SetSettled(true);
+    else if (!isSettled_ && !reminder_ && IsReminderWanted() && !(isSettled_ = HasServerContact()))
+        ShowReminder();
 }
 
-// Whoever chooses a printer for the record, or answers a question about it, finishes that first.
-void TZVKontaktData::Remind(bool isClosing)
+void TZVKontaktData::DataRowUpdated(TModuleID sender, DataRowID id)
 {
-    if (!otherRecordSeen_ || known_ || declined_)
-        return;
-    if (const QWidget *const dialog = QApplication::activeModalWidget()) {
-        on(dialog, &QObject::destroyed, this, [this] { Remind(); }, Qt::QueuedConnection);
-        return;
-    }
-    if (!IsReminderWanted())
-        return;
-    if (!std::exchange(serverAsked_, true))
-        known_ = HasServerContact();
-    if (!known_)
-        ShowReminder(isClosing);
+    RecordModule::DataRowUpdated(sender, id);
+    if (reminder_ && HasServerContact())        // entered by a colleague
+        SetSettled(true);
+}
+
+void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
+{
+    RecordModule::DataRowDeleted(sender, id);
+    isSettled_ = false;
+}
+
+void TZVKontaktData::SetSettled(bool isSettled)
+{
+    isSettled_ = isSettled;
+    if (reminder_ && !reminder_->HasUnsavedChanges())       // what is written there goes only when the user says so
+        HideReminder();
 }
 
 bool TZVKontaktData::IsReminderWanted() const
@@ -119,40 +113,62 @@ bool TZVKontaktData::HasServerContact() const
                .Int("ContactCount") > 0;
 }
 
-// What is typed on belongs to the next record. The reminder gives way to it, and comes again after that, or at the latest when the casebook is closed.
-void TZVKontaktData::ShowReminder(bool isClosing)
+void TZVKontaktData::ShowReminder()
 {
-    const QPointer alive(this);
-    const SecondClickGuard::Unasked unasked;
-    TZVContactNew dialog(QApplication::activeWindow(), GetContactTypes());
-    // A record can come while another patient's casebook is in front.
-    dialog.setWindowTitle(dialog.windowTitle() + "   " + GetParty()->GetPatient().name);
-    dialog.store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen.GetTermID(), chosen.GetName(), chosen.GetComment(), isSigned); };
-    if (!isClosing)
-        SecondClickGuard::GivesWay(dialog);
-    const TModalResult answer = dialog.ShowModal();
-    if (alive)
-        declined_ = answer == mrCancel;
+    auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
+    reminder_ = new TZVContactNew(caseBook, GetContactTypes());
+    reminder_->SetModuleID(GetModuleID());
+    reminder_->SetParty(GetParty());
+    reminder_->store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen, isSigned); };
+    reminder_->owner.close = [this] {
+        isSettled_ = true;
+        HideReminder();
+    };
+    caseBook->layout()->addWidget(reminder_);
+    reminder_->show();
+    // It takes room from the page, where the line that is being written stays in sight.
+    caseBook->layout()->activate();
+    QWidget *const field = QApplication::focusWidget();
+    if (!caseBook->isAncestorOf(field))
+        return;
+    ScrollTo(field);
+    if (auto *const text = qobject_cast<QTextEdit *>(field))
+        text->ensureCursorVisible();
 }
 
+void TZVKontaktData::HideReminder()
+{
+    auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
+    const bool hadFocus = reminder_->isAncestorOf(QApplication::focusWidget());
+    if (hadFocus && caseBook->GetActiveFrame())
+        caseBook->ShowFrame(caseBook->GetActiveFrame());
+    else if (hadFocus)
+        caseBook->GetNavigator()->setFocus();
+    CloseHost(reminder_, mrOk);         // a casebook that closes asks in a dialog
+    reminder_->hide();
+    reminder_->deleteLater();           // this may run in the click on its button
+    reminder_ = nullptr;
+}
+
+// It was seen: closing asks only about what is written there.
 bool TZVKontaktData::CanCloseContainer()
 {
-    guarded(this, [this] { Remind(true); });        // without the server the client can be closed, too
-    return RecordModule::CanCloseContainer();
+    if (reminder_ && reminder_->HasUnsavedChanges())
+        reminder_->CloseFrame();
+    return !(reminder_ && reminder_->HasUnsavedChanges()) && RecordModule::CanCloseContainer();
 }
 
-void TZVKontaktData::SaveContact(TermID type, const QString &name, const QString &comment, bool isSigned)
+void TZVKontaktData::SaveContact(const TZVContactNew &chosen, bool isSigned)
 {
     RecordRows row = NewRow();
     WriteHead(row);
-    row.Set("TermID", type);
-    row.Set("Name", name);
-    row.Set("Comment", comment);
+    row.Set("TermID", chosen.GetTermID());
+    row.Set("Name", chosen.GetName());
+    row.Set("Comment", chosen.GetComment());
     if (isSigned)
         row.Set("SignedBy", GetParty()->workFor.userDataID);
     row.Post();
     SaveRows(row);
-    known_ = true;
     PostContactMessage(Events(), row);
 }
 

@@ -26,6 +26,8 @@ struct TZVContactSettings {
     static void SetDefaultContact(TermID id);
 };
 
+class TZVContactNew;
+
 class TZVKontaktData : public RecordModule<Contact> {
     Q_OBJECT
 
@@ -39,9 +41,10 @@ public:
     QSize GetMiniSize(const QString &) const override { return {380, 90}; }
     void Activate() override;
     void DataRowNew(TModuleID sender) override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void DataRowDeleted(TModuleID sender, DataRowID id) override;
-    void DocumentationDateChanged() override { Forget(); }
-    void WorkForChanged() override { Forget(); }
+    void DocumentationDateChanged() override { SetSettled(false); }
+    void WorkForChanged() override { SetSettled(false); }
     bool CanCloseContainer() override;
 
 protected:
@@ -49,15 +52,13 @@ protected:
     void Entry(const Contact &contact, IDataRow &entry) override;
 
 private:
-    void Forget();
     bool IsReminderWanted() const;
     bool HasServerContact() const;
-    void Remind(bool isClosing = false);
-    void ShowReminder(bool isClosing);
-    void SaveContact(TermID type, const QString &name, const QString &comment, bool isSigned);
+    void ShowReminder();
+    void HideReminder();
+    void SetSettled(bool isSettled);
+    void SaveContact(const TZVContactNew &chosen, bool isSigned);
 
-    // Of the day and person for whom the casebook documents
-    bool known_ = false;                                // there is a contact
-    bool serverAsked_ = false, declined_ = false;
-    bool otherRecordSeen_ = false;
+    bool isSettled_ = false;            // there is a contact for the day and person for whom the casebook documents, or the user has declined
+    QPointer<TZVContactNew> reminder_;
 };

@@ -75,15 +75,20 @@ void TfrmKontaktEdit::Announce(DataRowID)
     Module().PostContactMessage(Events(), rows);
 }
 
-TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
-    : TZVStoredPosForm(owner, "frmContactNew"), types_(new TZvFrameContacts), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
+TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
+    : TZVToolFrame(caseBook), types_(new TZvFrameContacts), memComment(ui::MakeField<QPlainTextEdit>("memComment")), btnSave(ui::button("btnSave", tr("Save")))
 {
     using namespace ui;
+    setWindowFlags(Qt::SubWindow);          // so that its letters with Alt are none of the page
+    setObjectName("frmContactNew");
     setWindowTitle(tr("Contact, reminder"));
-    helpContext = HelpContext(6006);
-    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnSign = button("btnSign", tr("Si&gn"));
-    setLayout(column(types_, line(tr("Comment:"), memComment), ButtonRow({.okName = nullptr, .first = {btnSave, btnSign}})));
-    btnSave->setDefault(true);
+    viewState = vsNew;
+    helpContext = 6006;
+    QPushButton *const btnSign = button("btnSign", tr("Si&gn")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);        // the pages need the room
+    types_->cxTLContacts->setFixedHeight(4 * 22);
+    memComment->setFixedHeight(3 * 22);
+    setLayout(column(group(windowTitle(), row(types_, column(line(tr("Comment:"), memComment), buttons(btnSave, btnSign, btnCancel, btnHelp))))));
     const auto update = [=, this] {
         btnSave->setEnabled(bool(GetTermID()));
         btnSign->setEnabled(bool(GetTermID()));
@@ -91,27 +96,38 @@ TZVContactNew::TZVContactNew(QWidget *owner, const Recordset &types)
     const TZVCustomcxTreeList *const list = types_->cxTLContacts->SubTreeList;
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, update);
     on(list, &TZVCustomcxTreeList::RowDblClick, btnSave, &QPushButton::click);
+    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() ? DataSaved() : DataChanged(); });
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { CloseFrame(); });
+    on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelpTopic(HelpContext(helpContext)); });
     types_->SetDataSet(types);
     types_->FillList();
     types_->SelectTerm(TZVContactSettings::Load().defaultContact);
     update();
-    types_->setFocus();
-    if (!PositionRestored())
-        resize(480, 460);
 }
 
 TermID TZVContactNew::GetTermID() const { return types_->GetSelectedTermID(); }
 QString TZVContactNew::GetName() const { return types_->GetSelectedName(); }
 QString TZVContactNew::GetComment() const { return ui::FieldText(memComment); }
 
+void TZVContactNew::keyPressEvent(QKeyEvent *event)
+{
+    if (event->matches(QKeySequence::HelpContents))
+        ShowHelpTopic(HelpContext(helpContext));
+    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        btnSave->click();
+    else
+        TZVToolFrame::keyPressEvent(event);
+}
+
 void TZVContactNew::Confirm(bool isSigned)
 {
     store(*this, isSigned);
     if (types_->cbxRemember->isChecked())
         TZVContactSettings::SetDefaultContact(GetTermID());
-    accept();
+    DataSaved();
+    CloseFrame();
 }
 
 #include "moc_contact_edit.cpp"

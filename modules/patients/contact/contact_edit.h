@@ -26,21 +26,26 @@ private:
     TZvFrameContacts *const types_;
 };
 
-// Asks for the contact that a new record comes from.
-class TZVContactNew : public TZVStoredPosForm {
+// Asks for the contact that a new record comes from. It stands below the pages of its casebook, and neither the keyboard nor any key gets there before
+// the user has clicked into it: he is writing on.
+class TZVContactNew : public TZVToolFrame {
     Q_OBJECT
 
 public:
-    TZVContactNew(QWidget *owner, const Recordset &types);
+    TZVContactNew(QWidget *caseBook, const Recordset &types);
 
-    // Stores the contact; while it throws, the dialog stays open with what was typed.
+    // Stores the contact; while it throws, the reminder stays with what was typed.
     std::function<void(const TZVContactNew &chosen, bool isSigned)> store;
     TermID GetTermID() const;
     QString GetName() const;
     QString GetComment() const;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     void Confirm(bool isSigned);
     TZvFrameContacts *const types_;
     QWidget *const memComment;
+    QPushButton *const btnSave;
 };

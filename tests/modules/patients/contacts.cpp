@@ -27,28 +27,26 @@ void Choose(QWidget &window, const QString &type)
     list.SetSelectedRow(list.FindRow(0, type));
 }
 
-void TellOfRecord(CaseBooks &desk)
+// The shown casebook's, if there is one.
+TZVContactNew *Reminder(const CaseBooks &desk)
 {
-    const TZVParty &party = *desk.active->GetParty();
-    PostAppMessage({.number = amDataRowNew, .sender = miWarning, .party = party.Key(), .patient = party.GetPatient().patientID});
+    const auto all = desk.active->findChildren<TZVContactNew *>();
+    const auto shown = std::ranges::find_if(all, &QWidget::isVisible);
+    return shown == all.end() ? nullptr : *shown;
 }
 
-// Another module of the shown casebook has stored a record. Answers what the reminder does then; false when there is none.
-bool SaveRecord(CaseBooks &desk, const std::function<void(QWidget &dialog)> &answer = {})
+void Tell(const CaseBooks &desk, AppMessageNumber message, TModuleID sender = miAll)
 {
-    desk.contactReminders = true;
-    bool shown = false;
-    QTimer reminder;
-    QObject::connect(&reminder, &QTimer::timeout, &reminder, [&] {
-        QWidget *const dialog = QApplication::activeModalWidget();
-        if (!dialog || std::exchange(shown, true))
-            return;
-        answer ? answer(*dialog) : void(Trigger(*dialog, "btnCancel"));
-    });
-    reminder.start(1);
-    TellOfRecord(desk);
-    QTest::qWait(30);
-    return shown;
+    const TZVParty &party = *desk.active->GetParty();
+    PostAppMessage({.number = message, .sender = sender, .party = party.Key(), .patient = party.GetPatient().patientID});
+    QApplication::processEvents();
+}
+
+// Another module of the shown casebook has stored a record.
+TZVContactNew *SaveRecord(const CaseBooks &desk)
+{
+    Tell(desk, amDataRowNew, miWarning);
+    return Reminder(desk);
 }
 }
 
@@ -126,19 +124,13 @@ private slots:
     {
         CaseBooks desk;
         desk.Show(516);
-        QVERIFY(SaveRecord(desk));
+        QVERIFY(SaveRecord(desk) && Trigger(*Reminder(desk), "btnCancel"));
         QVERIFY(!SaveRecord(desk));                     // the user has declined
         desk.active->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
-        PostAppMessage({.number = amDateChanged, .party = desk.active->GetParty()->Key()});
-        QVERIFY(SaveRecord(desk, [](QWidget &dialog) {
-            QVERIFY(!Trigger(dialog, "btnSave") && dialog.windowTitle() == "Contact, reminder   Persson, Karl");
-            Choose(dialog, "Besök");
-            QVERIFY(Type(dialog, "memComment", "Hosta"));
-            Answers answers{mrNo};                      // Esc does not take it away
-            QTest::keyClick(&dialog, Qt::Key_Escape);
-            QCOMPARE(answers.texts.size(), 1);
-            QVERIFY(dialog.isVisible() && Trigger(dialog, "btnSave"));
-        }));
+        Tell(desk, amDateChanged);
+        QVERIFY(SaveRecord(desk) && !Trigger(*Reminder(desk), "btnSave"));
+        Choose(*Reminder(desk), "Besök");
+        QVERIFY(Type(*Reminder(desk), "memComment", "Hosta") && Trigger(*Reminder(desk), "btnSave"));
         QVERIFY(!SaveRecord(desk));
         QCOMPARE(desk.clinic.Value("SELECT Comment FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
                                    "WHERE v.DataDate LIKE '2024-06-14%' AND v.SignedBy IS NULL").toString(), "Hosta");
@@ -157,57 +149,79 @@ private slots:
         QVERIFY(SaveRecord(desk));
     }
 
-    // It has given way.
-    void whoGoesOnWithTheNextRecordIsRemindedAfterIt()
+    void whoWritesOnDoesNotGetIntoTheReminder()
     {
         CaseBooks desk;
         desk.Show(516);
-        const auto goOn = [](QWidget &dialog) { static_cast<QDialog &>(dialog).done(mrRetry); };
-        QVERIFY(SaveRecord(desk, goOn) && SaveRecord(desk, goOn));
-        QString shown;
-        AnswerDialog([&](QWidget &dialog) {
-            shown = dialog.objectName();
-            Trigger(dialog, "btnCancel");
-        });
-        QVERIFY(desk.active->CanCloseContainer());
-        QCOMPARE(shown, "frmContactNew");
-        QVERIFY(!SaveRecord(desk));
-    }
-
-    void aCasebookClosesWhenTheServerIsAway()
-    {
-        CaseBooks desk;
-        desk.Show(516);
-        QVERIFY(SaveRecord(desk, [](QWidget &dialog) { static_cast<QDialog &>(dialog).done(mrRetry); }));
-        int errors = 0;
-        SetErrorHandler([&](QObject *, std::exception_ptr) { ++errors; });
-        const auto noMore = qScopeGuard([] { SetErrorHandler({}); });
-        const BrokenLine line(1);
-        QVERIFY(desk.active->CanCloseContainer());
-        QCOMPARE(errors, 1);
-    }
-
-    void theReminderWaitsUntilOtherDialogsHaveClosed()
-    {
-        CaseBooks desk;
-        desk.Show(516);
-        {
-            QDialog printer;
-            QTimer::singleShot(0, &printer, [&] {
-                TellOfRecord(desk);
-                QTest::qWait(30);
-                printer.accept();
-            });
-            printer.exec();
+        TZVContactSettings::SetDefaultContact(TermID(1202));
+        QWidget *const list = desk.Open<TfrmKontaktOverView>(overview)->TreeList->SubTreeList;
+        desk.window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&desk.window));
+        list->setFocus();
+        QVERIFY(SaveRecord(desk) && list->hasFocus());
+        TZVContactNew &reminder = *Reminder(desk);
+        const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(QApplication::focusWidget(), key, modifiers); };
+        press(Qt::Key_G, Qt::AltModifier);              // "Sign"
+        QTest::qWait(150);                              // a button pressed by the keyboard stays down for 100 ms
+        QVERIFY(reminder.isVisible());
+        for (int field = 0; field < 50; ++field) {
+            QVERIFY(FocusNextField(&desk.window, true));
+            QVERIFY(!reminder.isAncestorOf(QApplication::focusWidget()));
         }
-        desk.contactReminders = true;
-        QString shown;
-        AnswerDialog([&](QWidget &dialog) {
-            shown = dialog.objectName();
-            Trigger(dialog, "btnCancel");
+
+        // Who has clicked into it has it for himself, and goes on where he was when he has answered.
+        list->setFocus();
+        reminder.findChild<TZvFrameContacts *>()->setFocus();
+        for (int field = 0; field < 10; ++field) {
+            press(Qt::Key_Tab);
+            QVERIFY(reminder.isAncestorOf(QApplication::focusWidget()));
+        }
+        press(Qt::Key_G, Qt::AltModifier);
+        QTRY_VERIFY(!Reminder(desk) && list->hasFocus());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID JOIN DataRow r ON r.DataRowID = c.DataRowID "
+                                   "WHERE r.PatientID = 516 AND v.SignedBy = 100012").toInt(), 1);
+    }
+
+    void theReminderGoesWithItsReason_data()
+    {
+        QTest::addColumn<std::function<void(CaseBooks &)>>("change");
+        const auto add = [](const char *name, const std::function<void(CaseBooks &)> &change) { QTest::newRow(name) << change; };
+        add("entered in the editor", [](CaseBooks &desk) {
+            auto *const edit = desk.Open<TfrmKontaktEdit>(newOne);
+            Choose(*edit, "Brev");
+            QVERIFY(Trigger(*edit, "btnSave"));
+            QApplication::processEvents();
         });
-        QTRY_COMPARE(shown, "frmContactNew");
-        QVERIFY(!SaveRecord(desk));
+        add("entered by a colleague", [](CaseBooks &desk) {
+            desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID = 801", {desk.active->GetParty()->GetDate()});
+            Tell(desk, amDataRowUpdated, miContact);
+        });
+        add("another date", [](CaseBooks &desk) { Tell(desk, amDateChanged); });
+        add("for another person", [](CaseBooks &desk) { Tell(desk, amWorkForChanged); });
+    }
+    void theReminderGoesWithItsReason()
+    {
+        QFETCH(std::function<void(CaseBooks &)>, change);
+        CaseBooks desk;
+        desk.Show(4711);
+        QVERIFY(SaveRecord(desk));
+        change(desk);
+        QVERIFY(!Reminder(desk));
+    }
+
+    void whatIsWrittenInTheReminderGoesOnlyWhenTheUserSaysSo()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        QVERIFY(SaveRecord(desk));
+        Answers answers{mrNo, mrNo, mrYes};
+        QVERIFY(desk.active->CanCloseContainer() && answers.texts.isEmpty());
+        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer i morgon"));
+        Tell(desk, amDateChanged);
+        QTest::keyClick(Reminder(desk), Qt::Key_Escape);
+        QVERIFY(!desk.active->CanCloseContainer() && Reminder(desk));
+        QVERIFY(desk.active->CanCloseContainer() && !Reminder(desk));
+        QCOMPARE(answers.texts.size(), 3);
     }
 
     // A secretary cannot sign for the doctor: the comment must not be lost.
@@ -220,11 +234,11 @@ private slots:
         SetErrorHandler([&](QObject *, std::exception_ptr error) {
             try { std::rethrow_exception(error); } catch (const FacadeError &refused) { errors << QString::number(refused.Number()); }
         });
-        QVERIFY(SaveRecord(desk, [](QWidget &dialog) {
-            Choose(dialog, "Telefon");
-            QVERIFY(Type(dialog, "memComment", "Recept förnyat") && Trigger(dialog, "btnSign") && dialog.isVisible());
-            QVERIFY(Trigger(dialog, "btnSave"));
-        }));
+        QVERIFY(SaveRecord(desk));
+        TZVContactNew &reminder = *Reminder(desk);
+        Choose(reminder, "Telefon");
+        QVERIFY(Type(reminder, "memComment", "Recept förnyat") && Trigger(reminder, "btnSign") && reminder.isVisible());
+        QVERIFY(Trigger(reminder, "btnSave"));
         SetErrorHandler({});
         QCOMPARE(errors, QStringList("8"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Recept förnyat'").toInt(), 1);

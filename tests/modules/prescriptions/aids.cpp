@@ -29,7 +29,7 @@ public:
     Agreeing()
     {
         connect(this, &QTimer::timeout, this, [] {
-            if (QWidget *const dialog = QApplication::activeModalWidget(); dialog && dialog->objectName() != "frmContactNew") {
+            if (QWidget *const dialog = QApplication::activeModalWidget()) {
                 Type(*dialog, "EditPassword", "prova");
                 QApplication::postEvent(dialog, new QKeyEvent(QEvent::KeyPress, Qt::Key_Return, {}));       // it may open another
             }
