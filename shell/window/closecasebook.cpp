@@ -19,10 +19,12 @@ TfrmVerifyMultiClose::TfrmVerifyMultiClose(QWidget *owner, const QList<TZVFrames
         line->setCheckState(index == active ? Qt::Checked : Qt::Unchecked);
     }
     chkCaseBook->setCurrentRow(0);
-    QPushButton *const btnNo = button("btnNo", tr("Close &selected")), *const btnYes = button("btnYes", tr("Close &all"));
-    btnNo->setDefault(true);
+    QPushButton *const btnNo = button("btnNo", tr("Close selec&ted")), *const btnYes = button("btnYes", tr("Close &all"));
     setLayout(column(tr("These casebooks are open for this patient. Which one(s) do you want to close?"), chkCaseBook,
                      ButtonRow({.okName = nullptr, .first = {btnNo, btnYes}})));
+    // Who does not look types the next patient's number, Enter, and then his note: into the casebook that stays open.
+    for (QPushButton *const one : findChildren<QPushButton *>())
+        one->setAutoDefault(false);
     on(btnNo, &QPushButton::clicked, this, [this] { done(GetSelectedContainers().isEmpty() ? mrCancel : mrNo); });
     on(btnYes, &QPushButton::clicked, this, [this] { done(mrYes); });
 }

@@ -15,6 +15,7 @@
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "modules/planner/overview/smalldialogs.h"
 #include "shell/patients/selectpatient.h"
+#include "shell/window/closecasebook.h"
 #include "tests/modules/planner/bookingdesk.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -84,6 +85,11 @@ private slots:
         const auto add = [](const char *name, bool isTaken, const Make &make) { QTest::newRow(name) << make << isTaken; };
         add("patients", false, [] { return new TfrmSelectPatient({.findPatient = true, .selectCaseBook = true, .caseBookID = CaseBookID(7)}); });
         add("casebooks", true, [] { return new TfrmSelectCasebook; });
+        add("open casebooks of a patient", false, [this] {
+            client_->Open("Journal:7:516#");
+            client_->Open("Journal:23:516#");
+            return new TfrmVerifyMultiClose(nullptr, (*client_)->containers->GetContainers(), {1, 2}, 2);
+        });
         add("templates", true, [] { return new TfrmBookMemo_SelectTemplate(nullptr, CaseBookID(7)); });
         add("reasons for cancellation", false, [] { return new TfrmCancelList(nullptr, {}); });
         add("fees", true, [] { return new TFormFeeCalculate(Ask(&IEcClient::GetFeeCalculation, 2), {}, Amount(800)); });
