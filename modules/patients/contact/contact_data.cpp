@@ -124,7 +124,7 @@ void TZVKontaktData::ShowReminder()
         isSettled_ = true;
         HideReminder();
     };
-    caseBook->layout()->addWidget(reminder_);
+    static_cast<QBoxLayout *>(caseBook->layout())->addWidget(reminder_, 1);
     reminder_->show();
     // It takes room from the page, where the line that is being written stays in sight.
     caseBook->layout()->activate();

@@ -85,9 +85,11 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     viewState = vsNew;
     helpContext = 6006;
     QPushButton *const btnSign = button("btnSign", tr("Si&gn")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);        // the pages need the room
-    types_->cxTLContacts->setFixedHeight(4 * 22);
-    memComment->setFixedHeight(3 * 22);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);        // the pages need the room, above all on a low screen
+    types_->cxTLContacts->setMinimumHeight(2 * 22);
+    types_->cxTLContacts->setMaximumHeight(4 * 22);
+    memComment->setMinimumHeight(22);
+    memComment->setMaximumHeight(3 * 22);
     setLayout(column(group(windowTitle(), row(types_, column(line(tr("Comment:"), memComment), buttons(btnSave, btnSign, btnCancel, btnHelp))))));
     const auto update = [=, this] {
         btnSave->setEnabled(bool(GetTermID()));
