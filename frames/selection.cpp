@@ -40,7 +40,7 @@ QVariant ValueOf(const QWidget *field, const QWidget &panel)
         const bool isPart = qobject_cast<const QComboBox *>(line->parent()) || qobject_cast<const QAbstractSpinBox *>(line->parent());
         return isPart || line->isReadOnly() || line->text().isEmpty() ? QVariant() : line->text();
     }
-    if (const auto *const list = qobject_cast<const QListWidget *>(field)) {
+    if (const auto *const list = qobject_cast<const QListWidget *>(field); list && list->count()) {
         QStringList ticked;
         for (int i = 0; i < list->count(); ++i)
             if (list->item(i)->checkState() == Qt::Checked)

@@ -94,9 +94,11 @@ void OverTimeFrame::ShowSelection(QLayout *more)
     using namespace ui;
     QPushButton *const btnUpdate = button("btnUpdate", tr("Update"));
     more->setContentsMargins(0, 0, 0, 0);
-    ShowSlidePanel(column(title(tr("Selection")), templates, above(tr("From:"), ZVDropDownFrom), above(tr("To:"), ZVDropDownTo), more, row(btnUpdate)));
+    auto *const columns = new QWidget;
+    columns->setLayout(more);
+    SetHidesRows(columns, false);           // a value that lies below another is marked
+    ShowSlidePanel(column(title(tr("Selection")), templates, above(tr("From:"), ZVDropDownFrom), above(tr("To:"), ZVDropDownTo), columns, row(btnUpdate)));
     ZVSlidePanel->SetPanelState(spFixed);
-    SetHidesRows(ZVSlidePanel->SlideScrollBox->widget(), false);        // it stands open
     on(btnUpdate, &QPushButton::clicked, this, [this] {
         StrGrid->scrollTo(StrGrid->currentIndex());             // what was just chosen is to be seen
         Refresh();
@@ -106,9 +108,9 @@ void OverTimeFrame::ShowSelection(QLayout *more)
 
 void OverTimeFrame::InitFrame()
 {
-    TZVSlideFrame::InitFrame();
     const OverTimeSettings settings(GetModuleID());
     ZVDropDownFrom->SetDate(settings.GetGridStartFrom() > 0 ? Today().AddMonths(-settings.GetGridStartFrom()) : EmptyDate);
+    TZVSlideFrame::InitFrame();
     {
         const Busy busy(this);
         FillTemplateList(settings.GetTemplatesPrechoosen(GetParty()->GetCaseBookID()));

@@ -34,6 +34,12 @@ class TestToldChoices : public QObject {
             date->SetDate(Today().AddDays(-3));
             return date->text();
         }
+        if (auto *const list = qobject_cast<QListWidget *>(field); list && list->count()) {
+            QListWidgetItem *const line = list->item(list->count() - 1);
+            const bool hasTicks = line->data(Qt::CheckStateRole).isValid(), isChosen = hasTicks ? line->checkState() == Qt::Checked : line->isSelected();
+            hasTicks ? line->setCheckState(Qt::Checked) : line->setSelected(true);
+            return isChosen ? QString() : line->text();
+        }
         auto *const button = qobject_cast<QAbstractButton *>(field);
         const auto *const radio = qobject_cast<QRadioButton *>(field);
         if (!button || button->isChecked() || !(radio || qobject_cast<QCheckBox *>(field)))
@@ -64,7 +70,8 @@ class TestToldChoices : public QObject {
     static void TryAll(TZVSlideFrame &frame, QStringList &untold)
     {
         const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : "",
-                                        "CheckBoxFilter"};      // its dates are told
+                                        "CheckBoxFilter",       // its dates are told
+                                        "cmbColMode", "cmbPrintOuts", frame.inherits("TfrmStatusTable") ? "cmbView" : ""};
         const QSet<QString> showMore{"chkbxShowAll", "chkShowProcessed", "chkShowRejected", "chkShowCalled", "CheckBoxShowDeleted", "chkShowDone", "chkShowSend",
                                      "chkShowNoValue"};
         const QSet<QString> inTitle{"cmbWaitinglist", "cboSchoolYear", "cboSchool"};
@@ -113,8 +120,7 @@ private slots:
                 seen << name;
                 if (!Told(shown).isEmpty())
                     proposed << name + ": " + Told(shown);
-                if (!shown.inherits("OverTimeFrame"))       // a table whose panel stands open
-                    TryAll(*frame, untold);
+                TryAll(*frame, untold);
                 if (!TellsWhenUnread(*frame))
                     unread << name;
             };
@@ -127,7 +133,9 @@ private slots:
         }
         QCOMPARE(unread.join('\n'), "");
         QCOMPARE(untold.join('\n'), "");
-        QCOMPARE(proposed.join('\n'), "TfrmDocWatchOverView: Responsible for tracking: Anna Berg");       // what stands there always is overlooked
+        // What stands there always is overlooked. The last two are tables that are still empty.
+        QCOMPARE(proposed.join('\n'), "TfrmDocWatchOverView: Responsible for tracking: Anna Berg\nTfrmStatusTable of a patient: Templates: -\n"
+                                      "TfrmTimeSerieOverView of a patient: Templates: -");
         QVERIFY2(seen.size() > 60, qPrintable(QString::number(seen.size())));
     }
 };
