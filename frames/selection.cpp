@@ -4,7 +4,7 @@
 #include "controls/lists/rowmodel.h"
 
 namespace {
-constexpr char hidesRows[] = "hidesRows", proposed[] = "proposed", lastRead[] = "lastRead";
+constexpr char hidesRows[] = "hidesRows", proposed[] = "proposed";
 
 // The first choice, unless it has a value of its own: some lists begin with a school or an agreement.
 bool IsAll(const QComboBox &choice)
@@ -89,16 +89,13 @@ void ProposeDatesAndTicks(const QWidget &panel)
             field->setProperty(proposed, ValueOf(field, panel));
 }
 
-// Before each reading. Who chooses yesterday in a list that is open since then means yesterday: only a date that the last reading had is moved.
 void MoveDates(const QWidget &panel, QDate from, QDate to)
 {
     for (TZVDropDownMonthCalendar *const field : panel.findChildren<TZVDropDownMonthCalendar *>()) {
         if (field->property(proposed) == from)
             field->setProperty(proposed, to);
-        const auto date = [field] { return field->IsDateEmpty() ? QDate() : field->GetDate().ToQDate(); };
-        if (from != to && date() == from && field->property(lastRead) == from)
+        if (!std::exchange(field->isChosen, false) && !field->IsDateEmpty() && field->GetDate() == DateTime(from))
             field->SetDate(DateTime(to));
-        field->setProperty(lastRead, date());
     }
 }
 

@@ -6,7 +6,7 @@ QString SelectionIn(const QWidget &panel);
 // What a list proposes by itself is left out, or everybody would learn to overlook the rest.
 void Propose(QWidget *field);
 void ProposeDatesAndTicks(const QWidget &panel);
-void MoveDates(const QWidget &panel, QDate from, QDate to);         // also those that are proposed
+void MoveDates(const QWidget &panel, QDate from, QDate to);         // but for what the user has chosen since the last call: he may mean yesterday
 
 // A radio button mostly chooses an order, and a text hides no rows. Every other field does, unless it is said of it or of what it stands in.
 void SetHidesRows(QWidget *part, bool on);

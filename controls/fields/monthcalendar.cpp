@@ -94,6 +94,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
             DropDown();
     });
     on(this, &QLineEdit::textChanged, this, &TZVDropDownMonthCalendar::ReadTyped);
+    on(this, &QLineEdit::textEdited, this, [this] { isChosen = true; });
     new TypedField(this, [this] {
         if (IsUnreadable())
             TakeText();
@@ -106,6 +107,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
     auto choose = [this] {
         if (!form_->isVisible())
             return;
+        isChosen = true;
         SetDate(calendar_->GetDate());
         form_->ClosePopUp(mrOk);
     };

@@ -47,6 +47,7 @@ public:
     void Clear() { SetDate(EmptyDate); }
     TZVMonthCalendar *GetCalendar() const { return calendar_; }     // first and last day, week numbers, bold days
     void DropDown();
+    bool isChosen = false;                              // by the user, be it the same day; whoever has read it may take this back
 
     // Asked when the field is left: may put another date or text in place of what was typed. A text that is no date, or a day that is
     // not allowed, stays and is marked; see TypedField.

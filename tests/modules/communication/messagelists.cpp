@@ -89,15 +89,34 @@ private slots:
     {
         MessageDesk desk;
         ListFrame &inbox = WithPanel(desk.List("Inbox"));
-        auto *const from = inbox.ZVSlidePanel->findChild<TZVDropDownMonthCalendar *>();
-        const DateTime yesterday = Today();
-        SetNow(Now().AddDays(1));
-        desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
+        auto *const to = inbox.findChild<TZVDropDownMonthCalendar *>("drDateTo");
+        DateTime yesterday;
+        const auto sleep = [&] {
+            yesterday = Today();
+            SetNow(Now().AddDays(1));
+            desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
+        };
+        sleep();
         desk.network.Deliver(MessageFolders::Message("ZRKDocument", {}));
-        from->SetDate(yesterday);
         QVERIFY(Trigger(inbox, "btnUpdate"));
         QVERIFY(Texts(inbox.TreeList, 3).contains("Sjöstaden"));
-        QCOMPARE(from->GetDate(), yesterday);           // which he has chosen today
+        QCOMPARE(to->GetDate(), Today());
+
+        // The field still shows yesterday, and that is what he means.
+        const auto pick = [to] {
+            to->DropDown();
+            emit to->GetCalendar()->clicked({});
+        };
+        for (const std::function<void()> &choose : {std::function([&] { Type(inbox, "drDateTo", yesterday.ToQDate().toString(Qt::ISODate)); }),
+                                                    {[&] { Type(inbox, "drDateTo", "+0"); }}, {pick}}) {
+            sleep();
+            choose();
+            QVERIFY(Trigger(inbox, "btnUpdate") && Trigger(inbox, "btnUpdate"));
+            QCOMPARE(to->GetDate(), yesterday);
+            QVERIFY(inbox.findChild<QLabel *>("lblSelection")->text().endsWith("To: " + DateToDisplayString(false, yesterday)));
+            to->SetDate(Today());
+            QVERIFY(Trigger(inbox, "btnUpdate"));
+        }
     }
 
     void whoOpensTheInboxAgainSeesWhatHasCome()
