@@ -41,11 +41,11 @@ QVariant ValueOf(const QWidget *field, const QWidget &panel)
         return isPart || line->isReadOnly() || line->text().isEmpty() ? QVariant() : line->text();
     }
     if (const auto *const list = qobject_cast<const QListWidget *>(field); list && list->count()) {
-        QStringList ticked;
+        QStringList chosen;
         for (int i = 0; i < list->count(); ++i)
-            if (list->item(i)->checkState() == Qt::Checked)
-                ticked << list->item(i)->text();
-        return ticked.isEmpty() ? "-" : ticked.join(", ");
+            if (const QVariant tick = list->item(i)->data(Qt::CheckStateRole); tick.isValid() ? tick.toInt() == Qt::Checked : list->item(i)->isSelected())
+                chosen << list->item(i)->text();
+        return chosen.isEmpty() ? "-" : chosen.join(", ");
     }
     return {};
 }

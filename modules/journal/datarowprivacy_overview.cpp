@@ -68,6 +68,7 @@ TfrmDataRowPrivacyOverView::TfrmDataRowPrivacyOverView(QWidget *parent, TZVJourn
 
 void TfrmDataRowPrivacyOverView::Fill()
 {
+    journal_.LoadJournal(false);
     const bool byModule = cbxGroup->isChecked(), ascending = rdoAscending->isChecked();
     TZVDataRowList sorted = *journal_.rows;
     sorted.Sort(byModule ? (ascending ? CompareModuleDateAscending : CompareModuleDateDescending) : ascending ? CompareDateAscending : CompareDateDescending);
@@ -80,17 +81,11 @@ void TfrmDataRowPrivacyOverView::Fill()
     rows_.Load(std::move(shown));
 }
 
-void TfrmDataRowPrivacyOverView::Refresh()
-{
-    journal_.LoadJournal(false);
-    ListFrame::Refresh();
-}
-
 void TfrmDataRowPrivacyOverView::PrivateUpdate(int value)
 {
     ListFrame::PrivateUpdate(value);
     if (value == 1)
-        journal_.ReloadIfStale();
+        ReadAndTell([this] { journal_.ReloadIfStale(); });
     else
         Refresh();
 }
@@ -98,7 +93,7 @@ void TfrmDataRowPrivacyOverView::PrivateUpdate(int value)
 void TfrmDataRowPrivacyOverView::UpdateAllDataRows()
 {
     ListFrame::UpdateAllDataRows();
-    journal_.ReloadIfStale();
+    ReadAndTell([this] { journal_.ReloadIfStale(); });
 }
 
 void TfrmDataRowPrivacyOverView::UpdateButtons()

@@ -12,7 +12,6 @@ class TfrmDataRowPrivacyOverView : public ListFrame {
 public:
     TfrmDataRowPrivacyOverView(QWidget *parent, TZVJournalData &journal);
 
-    void Refresh() override;
     void PrivateUpdate(int value) override;
     void UpdateAllDataRows() override;
     void UpdateRichView(TModuleID sender) override;

@@ -86,6 +86,7 @@ void TZVJournalData::LoadJournal(bool force)
 {
     if (!force && !stale_ && !rows->empty())
         return;
+    stale_ = true;                      // also when this fails: the next time it is tried again
     const TZVFrameData &session = *GetParty()->GetFrameData();
     static_cast<std::vector<DataRowPtr> &>(*rows) =
         MakeRows(CoJournal::CreateRemote(session.host)->GetJournal(session.ticket, GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID(), Desk()), force);
@@ -265,7 +266,7 @@ void TZVJournalData::DataRowDeleted(TModuleID, DataRowID id)
 void TZVJournalData::DataRowNew(TModuleID)
 {
     if (!loaded_ || stale_)
-        return;
+        return PostPrivateUpdate(1);
     DataRowID highest;
     for (const DataRowPtr &row : *rows)
         highest = std::max(highest, row->id);
@@ -281,8 +282,7 @@ void TZVJournalData::DataRowNew(TModuleID)
 void TZVJournalData::UpdateAllDataRows()
 {
     TZVdaModule::UpdateAllDataRows();
-    if (std::exchange(stale_, true))
-        return;
+    stale_ = true;
     PostPrivateUpdate(1);
     rows->clear();
 }

@@ -135,9 +135,12 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         group(tr("Sort order"), rdoDescending, rdoAscending),
         group(tr("View"), rbDateView, rbDateTimeView),
         stretch()));
-    SetHidesRows(ZVSlidePanel->SlideScrollBox->widget(), false);        // the text has a mark of its own
+    SetHidesRows(cbDeleted, false);
+    EditFilterText->setAccessibleName(cbTextFilter->text());
+    lbModule->setAccessibleName(cbModuleFilter->text());
     for (const auto &[choice, field] : std::initializer_list<std::pair<QCheckBox *,
          QWidget *>>{{cbDate, from_}, {cbDate, to_}, {cbTextFilter, EditFilterText}, {cbModuleFilter, lbModule}}) {
+        SetHidesRows(choice, false);            // the field does
         EnableWithCaption(field, false);
         on(choice, &QCheckBox::toggled, field, [field](bool on) { EnableWithCaption(field, on); });
     }
@@ -147,11 +150,11 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
     on(settings, &QAction::triggered, this, [this] { ShowSettings(); });
     on(select, &QPushButton::clicked, this, &TfrmJournalOverView::SelectKeywords);
     on(btnUpdate, &QPushButton::clicked, this, [this] {
+        if (!build_)
+            StartBuild();
         returnFocus_ = btnUpdate->hasFocus();
         btnUpdate->setEnabled(false);
         RVJournal->setFocus();
-        if (!build_)
-            StartBuild();
     });
     on(EditFilterText, &QLineEdit::returnPressed, this, &TfrmJournalOverView::StartBuild);
     on(RVJournal, &TRichView::Jump, this, [this](int tag) { OpenRow(DataRowID(tag)); });
@@ -209,7 +212,7 @@ void TfrmJournalOverView::PrivateUpdate(int value)
 {
     TZVSlideFrame::PrivateUpdate(value);
     if (value == 1)
-        return journal_.ReloadIfStale();
+        return ReadAndTell([this] { journal_.ReloadIfStale(); });
     compressed_ = ModuleSettings(GetModuleID()).Read<TZVJourSettings>().CompressedModules();
     KeepPlace();
     StartBuild();
@@ -240,7 +243,7 @@ int TfrmJournalOverView::TopOf(const Start &record) const
 void TfrmJournalOverView::UpdateAllDataRows()
 {
     TZVSlideFrame::UpdateAllDataRows();
-    journal_.ReloadIfStale();
+    ReadAndTell([this] { journal_.ReloadIfStale(); });
 }
 
 void TfrmJournalOverView::UpdateRichView(TModuleID sender)
@@ -258,7 +261,7 @@ void TfrmJournalOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
     const WaitCursor wait;
-    journal_.LoadJournal(true);
+    ReadAndTell([this] { journal_.LoadJournal(true); });
     KeepPlace();
     StartBuild();
 }
@@ -324,8 +327,10 @@ void TfrmJournalOverView::StartBuild()
 {
     if (!IsInitialised())
         return;
-    ReadAndTell([this] { journal_.LoadJournal(false); });
-    TakeDatesFromLinks();
+    ReadAndTell([this] {
+        journal_.LoadJournal(false);
+        TakeDatesFromLinks();
+    });
     build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);
     wide_.clear();

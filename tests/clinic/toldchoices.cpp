@@ -40,6 +40,11 @@ class TestToldChoices : public QObject {
             hasTicks ? line->setCheckState(Qt::Checked) : line->setSelected(true);
             return isChosen ? QString() : line->text();
         }
+        if (auto *const line = qobject_cast<QLineEdit *>(field); line && !line->isReadOnly() && !line->parent()->inherits("QComboBox")
+                                                                 && !line->parent()->inherits("QAbstractSpinBox")) {
+            line->setText("12");
+            return line->text();
+        }
         auto *const button = qobject_cast<QAbstractButton *>(field);
         const auto *const radio = qobject_cast<QRadioButton *>(field);
         if (!button || button->isChecked() || !(radio || qobject_cast<QCheckBox *>(field)))
@@ -70,10 +75,10 @@ class TestToldChoices : public QObject {
     static void TryAll(TZVSlideFrame &frame, QStringList &untold)
     {
         const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : "",
-                                        "CheckBoxFilter",       // its dates are told
+                                        "CheckBoxFilter", "cbDate", "cbTextFilter", "cbModuleFilter",       // their fields do
                                         "cmbColMode", "cmbPrintOuts", frame.inherits("TfrmStatusTable") ? "cmbView" : ""};
         const QSet<QString> showMore{"chkbxShowAll", "chkShowProcessed", "chkShowRejected", "chkShowCalled", "CheckBoxShowDeleted", "chkShowDone", "chkShowSend",
-                                     "chkShowNoValue"};
+                                     "chkShowNoValue", "cbDeleted"};
         const QSet<QString> inTitle{"cmbWaitinglist", "cboSchoolYear", "cboSchool"};
         const QWidget &panel = *frame.ZVSlidePanel->SlideScrollBox->widget();
         QSet<QWidget *> tried;
@@ -106,8 +111,7 @@ private slots:
 
     void standAboveTheirList()
     {
-        // The text of the casebook, which has a mark of its own, and the cash register
-        const QSet<QString> noLists{"TfrmJournalOverView", "TfrmeconomyOverView", "TfrmplannerOverView"};
+        const QSet<QString> noLists{"TfrmeconomyOverView", "TfrmplannerOverView"};
         QStringList untold, unread, proposed;
         QSet<QString> seen;
         for (const int patient : {0, patientWithHistory, patientOfChildCare}) {
@@ -131,8 +135,8 @@ private slots:
                             user.Try(action->text(), [&] { user.Choose(action); }, look);
             user.Try("Casebook entries", [&] { user.container->ExecuteCommand("miJournal;mcCustom1;"); }, look);
         }
-        QCOMPARE(unread.join('\n'), "");
-        QCOMPARE(untold.join('\n'), "");
+        QVERIFY2(unread.isEmpty(), qPrintable(unread.join('\n')));
+        QVERIFY2(untold.isEmpty(), qPrintable(untold.join('\n')));
         // What stands there always is overlooked. The last two are tables that are still empty.
         QCOMPARE(proposed.join('\n'), "TfrmDocWatchOverView: Responsible for tracking: Anna Berg\nTfrmStatusTable of a patient: Templates: -\n"
                                       "TfrmTimeSerieOverView of a patient: Templates: -");

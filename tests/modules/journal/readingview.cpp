@@ -13,6 +13,7 @@
 #include "tests/support/casebooknotes.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -287,6 +288,31 @@ private slots:
         CaseBookNotes::broken = {};
         QVERIFY(!Update(*frame).contains("This could not be read.") && !Text(*frame).contains("Besök"));
         QVERIFY(Trigger(*frame, "cbTextFilter") && Update(*frame).contains("Besök"));
+    }
+
+    // The text stays as it was, and would pass for what there is now.
+    void whatCouldNotBeReadIsToldUntilItIsThere()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        const auto told = [&] {
+            const auto *const line = frame->findChild<QLabel *>("lblSelection");
+            return line->isHidden() ? QString() : line->text();
+        };
+        const QString before = Text(*frame);
+        desk.clinic.Add(50, {{"Title", "Ny"}, {"DataDate", QVariant::fromValue(Now())}}, 601);
+        {
+            const BrokenLine line(1);
+            guarded(nullptr, [&] { frame->Refresh(); });
+            guarded(nullptr, [&] { Update(*frame); });
+            QCOMPARE(told(), "This could not be read.");
+            QCOMPARE(Text(*frame), before);
+        }
+        desk.clinic.Add(50, {{"Title", "Nyast"}, {"DataDate", QVariant::fromValue(Now())}}, 601);
+        desk.active->FindModule(miBookMemo)->PostDataRowNew();
+        QTRY_VERIFY(Text(*frame).contains("Nyast") && Text(*frame).contains("|Ny|"));
+        QCOMPARE(told(), "");
     }
 
     void otherUnitsEntriesComeAndGo()
