@@ -150,8 +150,7 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
     on(settings, &QAction::triggered, this, [this] { ShowSettings(); });
     on(select, &QPushButton::clicked, this, &TfrmJournalOverView::SelectKeywords);
     on(btnUpdate, &QPushButton::clicked, this, [this] {
-        if (!build_)
-            StartBuild();
+        StartBuild();
         returnFocus_ = btnUpdate->hasFocus();
         btnUpdate->setEnabled(false);
         RVJournal->setFocus();

@@ -315,6 +315,17 @@ private slots:
         QCOMPARE(told(), "");
     }
 
+    void aChoiceCountsAlsoWhileTheTextIsWritten()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        frame->ToggleSlidePanel();
+        QVERIFY(!frame->CanClose() && Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "120/80") && Trigger(*frame, "btnUpdate"));
+        QVERIFY(Text(*frame).contains("120/80") && !Text(*frame).contains("Besök"));
+        QCOMPARE(frame->findChild<QLabel *>("lblSelection")->text(), "Textfilter: 120/80");
+    }
+
     void otherUnitsEntriesComeAndGo()
     {
         CaseBooks desk;
