@@ -18,7 +18,8 @@ class TestToldChoices : public QObject {
     // Radio buttons that choose more than an order or a look
     static bool HidesRows(const QRadioButton &button)
     {
-        return QStringList{"rdoGirls", "rdoBoys", "rdoHidePublic", "rdoHidePrivate", "rdoSelTimeType", "rdoSelectUnit", "rdoSelectUser"}.contains(button.objectName());
+        return QStringList{"rdoGirls", "rdoBoys", "rdoHidePublic", "rdoHidePrivate", "rdoSelTimeType", "rdoSelectUnit", "rdoSelectUser", "rdoSignV", "rdoStatusV",
+                           "rdoViewSent", "RadioButtonPeriod"}.contains(button.objectName());
     }
 
     // Answers what was chosen; nothing when the field has no other choice, or hides no rows.
@@ -111,7 +112,9 @@ private slots:
 
     void standAboveTheirList()
     {
-        const QSet<QString> noLists{"TfrmeconomyOverView", "TfrmplannerOverView"};
+        // The appointment book names above its columns whom it shows. The panel of the cash register, and of the reports made there, only chooses columns; a
+        // filter stands beside the payments. Graphs, classes that are edited and the address book have their choices in sight, and no panel to close.
+        const QSet<QString> noLists{"TfrmplannerOverView", "TfrmeconomyOverView"};
         QStringList untold, unread, proposed;
         QSet<QString> seen;
         for (const int patient : {0, patientWithHistory, patientOfChildCare}) {
@@ -137,9 +140,9 @@ private slots:
         }
         QVERIFY2(unread.isEmpty(), qPrintable(unread.join('\n')));
         QVERIFY2(untold.isEmpty(), qPrintable(untold.join('\n')));
-        // What stands there always is overlooked. The last two are tables that are still empty.
-        QCOMPARE(proposed.join('\n'), "TfrmDocWatchOverView: Responsible for tracking: Anna Berg\nTfrmStatusTable of a patient: Templates: -\n"
-                                      "TfrmTimeSerieOverView of a patient: Templates: -");
+        // What stands there always is overlooked, but for whose records they are, and for tables that are still empty.
+        QCOMPARE(proposed.join('\n'), "TfrmSickLeaveLvOverViewUser: Show mine\nTfrmDocWatchOverView: Responsible for tracking: Anna Berg\n"
+                                      "TfrmStatusTable of a patient: Templates: -\nTfrmTimeSerieOverView of a patient: Templates: -");
         QVERIFY2(seen.size() > 60, qPrintable(QString::number(seen.size())));
     }
 };

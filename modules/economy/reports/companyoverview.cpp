@@ -18,8 +18,9 @@ TfrmEconomyCompanyOverview::TfrmEconomyCompanyOverview(QWidget *parent)
     AddTool("btnViewCompanyInvoice", tr("View &company invoice"), "view", [this] { ViewCompanyInvoice(); });
     on(PopupMenu1->addAction(tr("View company invoice")), &QAction::triggered, this, &TfrmEconomyCompanyOverview::ViewCompanyInvoice);
     RadioButtonPending->setChecked(true);
-    ShowSlidePanel(column(RadioButtonPending, line(tr("Up to and including:"), cxDateEditPendingTo),
-                          MakeField<QRadioButton>("RadioButtonPeriod", tr("Show all within period")), line(tr("From:"), cxDateEditFrom),
+    auto *const period = MakeField<QRadioButton>("RadioButtonPeriod", tr("Show all within period"));
+    SetHidesRows(period, true);
+    ShowSlidePanel(column(RadioButtonPending, line(tr("Up to and including:"), cxDateEditPendingTo), period, line(tr("From:"), cxDateEditFrom),
                           line(tr("To:"), cxDateEditTo),
                           row(UpdateButton()), stretch()));
     OnChoose(ZVTreeList1, [this] { ViewCompanyInvoice(); });

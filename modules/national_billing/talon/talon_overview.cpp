@@ -84,6 +84,7 @@ TfrmTalonOverViewUser::TfrmTalonOverViewUser(QWidget *parent) : TalonList(parent
     rdoAscending = MakeField<QRadioButton>("rdoAscending", tr("Date ascending"));
     auto *const rdoViewStandard = MakeField<QRadioButton>("rdoViewStandard", tr("Current"));
     rdoViewSent = MakeField<QRadioButton>("rdoViewSent", tr("Sent talons"));
+    SetHidesRows(rdoViewSent, true);
     DateFrom = MakeField<TZVDropDownMonthCalendar>("DateFrom");
     DateTo = MakeField<TZVDropDownMonthCalendar>("DateTo");
     ShowSlidePanel(column(group(tr("Sort order"), rdoDescending, rdoAscending),

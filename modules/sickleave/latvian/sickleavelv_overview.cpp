@@ -190,6 +190,7 @@ TfrmSickLeaveLvOverViewUser::TfrmSickLeaveLvOverViewUser(QWidget *parent) : Reco
     auto *const rbShowMine = MakeField<QRadioButton>("rbShowMine", tr("Show mine"));
     rbShowByUnit = MakeField<QRadioButton>("rbShowByUnit", tr("Show all for this unit"));
     rbShowMine->setChecked(true);
+    SetHidesRows(rbShowMine, true);
     ShowSlidePanel(column(DateOrder("rdoDescending", "rdoAscending"),
                           group(tr("View"), above(tr("From:"), DateFrom), above(tr("To:"), DateTo), rbShowMine, rbShowByUnit), stretch()));
     for (const auto &[field, day] : {std::pair(DateFrom, Today().AddDays(-30)), {DateTo, Today()}}) {

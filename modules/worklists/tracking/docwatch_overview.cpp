@@ -119,6 +119,8 @@ TfrmDocWatchOverView::TfrmDocWatchOverView(QWidget *parent)
     spinHits->setAccessibleName(tr("Max number of rows"));
     lblMoreRows->setObjectName("lblMoreRows");
     SetHidesRows(lblMoreRows, true);
+    for (QRadioButton *const other : {rdoSignV, rdoStatusV})
+        SetHidesRows(other, true);
     QPalette highlighted = lblMoreRows->palette();
     highlighted.setColor(QPalette::WindowText, OverdueColor());
     lblMoreRows->setPalette(highlighted);
