@@ -106,6 +106,7 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
 
     SetHidesRows(cmbWaitinglist, false);        // the title names it
     SetHidesRows(chkShowCalled, false);
+    SetHidesRows(ZVSortList1, false);
     cmbPriority->addItems({tr("All"), tr("1. High"), tr("2. Normal"), tr("3. Low")});
     ZVSortList1->setObjectName("ZVSortList1");
     ZVSortList1->setAccessibleName(tr("Sorting"));
