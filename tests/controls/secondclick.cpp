@@ -9,6 +9,9 @@ class TestSecondClick : public QObject {
 
     using Keys = QList<std::pair<int, QString>>;
 
+    // A button pressed by its letter is seen to go down, and acts when it comes up.
+    static bool IsOneDown(const QWidget &pages) { return std::ranges::any_of(pages.findChildren<QPushButton *>(), &QPushButton::isDown); }
+
 private slots:
     void aDoubleClickDoesNotPressWhatCameInstead_data()
     {
@@ -130,16 +133,16 @@ private slots:
         save->setFocus();
         const auto press = [&](bool repeats, ulong time = 0) {
             qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, Qt::Key_S, Qt::AltModifier, "s", repeats);
-            QTest::qWait(150);          // a button pressed by its letter is seen to go down
+            QTRY_VERIFY(!IsOneDown(pages));
         };
         press(false);
-        QTRY_COMPARE(saved.size(), 1);
+        QCOMPARE(saved.size(), 1);
         press(true);
         press(true);
         QCOMPARE(removed.size(), 0);
         QTest::qWait(500);              // now he has looked
         press(false, 10'000);
-        QTRY_COMPARE(removed.size(), 1);
+        QCOMPARE(removed.size(), 1);
         press(true);                    // nor does it take the next record of a list
         QKeyEvent released(QEvent::KeyRelease, Qt::Key_S, Qt::AltModifier);         // a repeat that Qt does not know for one
         released.setTimestamp(7);
@@ -219,9 +222,9 @@ private slots:
                 released.setTimestamp(time + 20);
                 QCoreApplication::sendEvent(window.windowHandle(), &released);
             }
-            QTest::qWait(150);         // a button pressed by its letter is seen to go down
+            QTRY_VERIFY(!IsOneDown(pages));
         }
-        QTRY_COMPARE(pressed, done);
+        QCOMPARE(pressed, done);
     }
 
     void whatIsTypedWhileOKWorksDoesNotChangeWhatWasChecked()

@@ -13,7 +13,7 @@ public:
     void Pause(int ms)                  // since the last key, or the beginning
     {
         QTest::qWait(ms);
-        wasLate_ |= last_.restart() > ms + 250;
+        wasLate_ |= last_.restart() > ms + 150;
     }
     bool WasLate()
     {
