@@ -432,7 +432,7 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
         return true;
     // What they ask for beside the pages, as the visit's contact, nobody would see any more.
     for (TZVFrame *const frame : findChildren<TZVFrame *>(Qt::FindDirectChildrenOnly)) {
-        if (!isNew(frame))
+        if (!isNew(frame) || frame->isHidden())
             continue;
         TZVStoredPosForm dialog(window(), frame->objectName());
         dialog.setWindowTitle(frame->windowTitle() + "   " + party_->GetPatient().name);
