@@ -8,7 +8,7 @@ public:
 
     bool eventFilter(QObject *receiver, QEvent *e) override
     {
-        return e->type() == QEvent::KeyPress ? WritesNone(receiver, static_cast<QKeyEvent *>(e)) : IsOfFrame(e);
+        return e->type() == QEvent::KeyPress ? WritesNone(receiver, static_cast<QKeyEvent *>(e)) : IsOfFrame(e) || IsOfOther(receiver, e);
     }
 
 private:
@@ -34,6 +34,14 @@ private:
             if (auto *const frame = qobject_cast<TZVToolFrame *>(w))
                 return Press(frame, static_cast<QShortcutEvent *>(e)->key());
         return false;
+    }
+    // Who writes in a part that is a window of its own within another one, as the reminder of a contact, does not mean the record beside it: it would be
+    // signed half written.
+    static bool IsOfOther(QObject *receiver, const QEvent *e)
+    {
+        TZVModuleFrame *now, *owner;
+        return e->type() == QEvent::Shortcut && FindParentModuleFrame(QApplication::focusWidget(), now) && now->windowType() == Qt::SubWindow
+            && FindParentModuleFrame(qobject_cast<QWidget *>(receiver), owner) && owner != now;
     }
     static bool Press(const TZVToolFrame *frame, const QKeySequence &key)
     {

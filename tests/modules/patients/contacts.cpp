@@ -224,6 +224,27 @@ private slots:
         QCOMPARE(answers.texts.size(), 3);
     }
 
+    // In the reminder, Alt+S and Alt+G are not meant for the record that is still being written beside it.
+    void theRecordBesideTheReminderDoesNotHearItsKeys()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        const QPointer edit = desk.Open<TfrmKontaktEdit>(newOne);
+        Choose(*edit, "Brev");
+        desk.window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&desk.window) && SaveRecord(desk));
+        QWidget *const comment = Reminder(desk)->findChild<QWidget *>("memComment");
+        comment->setFocus();
+        for (const Qt::Key letter : {Qt::Key_S, Qt::Key_G}) {
+            QTest::keyClick(comment, letter, Qt::AltModifier);
+            QTest::qWait(150);
+            QVERIFY(edit && edit->HasUnsavedChanges() && comment->hasFocus());
+        }
+        edit->setFocus();
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_S, Qt::AltModifier);
+        QTRY_VERIFY(desk.active->GetFrames().isEmpty());
+    }
+
     // A secretary cannot sign for the doctor: the comment must not be lost.
     void aRefusedSignatureKeepsTheReminder()
     {
