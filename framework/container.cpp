@@ -400,9 +400,18 @@ bool TZVFramesetContainer::CanCloseContainer()
         && std::all_of(frames.begin(), frames.end(), [](TZVFrame *frame) { return frame->CanClose(); });
 }
 
+// What a module asks for beside the pages, as the visit's contact. (Closed frames wait there, too, until they are deleted.)
+QList<TZVFrame *> TZVFramesetContainer::FramesBeside() const
+{
+    QList<TZVFrame *> frames = findChildren<TZVFrame *>(Qt::FindDirectChildrenOnly);
+    frames.removeIf(std::mem_fn(&QWidget::isHidden));
+    return frames;
+}
+
 bool TZVFramesetContainer::AskSaveEditingFrames()
 {
-    for (const QPointer<TZVFrame> frame : GetFrames()) {
+    const QList<TZVFrame *> seen = FramesBeside();
+    for (const QPointer<TZVFrame> frame : GetFrames() + seen) {
         if (!frame || !frame->HasUnsavedChanges())
             continue;
         ShowFrame(frame);
@@ -425,19 +434,18 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
         }
     }
     // Its modules have not heard yet of what was saved just now. They may open an editor for more.
-    const QList<TZVFrame *> before = findChildren<TZVFrame *>();
-    const auto isNew = [&](TZVFrame *frame) { return !before.contains(frame); };
+    const QList<TZVFrame *> before = GetFrames();
     QCoreApplication::sendPostedEvents(AppMessages::Instance());
-    if (std::ranges::any_of(GetFrames(), isNew))
+    if (!std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); }))
         return true;
-    // What they ask for beside the pages, as the visit's contact, nobody would see any more.
-    for (TZVFrame *const frame : findChildren<TZVFrame *>(Qt::FindDirectChildrenOnly)) {
-        if (!isNew(frame) || frame->isHidden())
+    // What has come up beside the pages since the first question nobody could answer.
+    for (TZVFrame *const frame : FramesBeside()) {
+        if (seen.contains(frame))
             continue;
-        TZVStoredPosForm dialog(window(), frame->objectName());
+        TZVStoredPosForm dialog(window());
         dialog.setWindowTitle(frame->windowTitle() + "   " + party_->GetPatient().name);
         dialog.setLayout(ui::areas(frame));
-        dialog.resize(width(), 0);
+        dialog.resize(width(), dialog.sizeHint().height());
         const SecondClickGuard::Unasked unasked;
         dialog.ShowModal();
     }
@@ -446,8 +454,7 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
 
 bool TZVFramesetContainer::HasUnsavedChanges() const
 {
-    const auto frames = GetFrames();
-    return std::any_of(frames.begin(), frames.end(), [](const TZVFrame *frame) { return frame->HasUnsavedChanges(); });
+    return std::ranges::any_of(GetFrames() + FramesBeside(), &TZVFrame::HasUnsavedChanges);
 }
 
 void TZVFramesetContainer::ChooseDate()

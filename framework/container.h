@@ -118,6 +118,7 @@ private:
     void MergeMenus();
     void ShowCompanions(bool on);
     void OnNotify(int flags, NotifyKind kind, TZVFrame *frame);
+    QList<TZVFrame *> FramesBeside() const;
 
     TZVFrame *FrameOf(QObject *sender) const;
     bool CloseSender(QObject *sender);

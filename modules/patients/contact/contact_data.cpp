@@ -118,6 +118,7 @@ void TZVKontaktData::ShowReminder()
     auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
     reminder_ = new TZVContactNew(caseBook, GetContactTypes());
     reminder_->SetModuleID(GetModuleID());
+    reminder_->SetDataModule(this);
     reminder_->SetParty(GetParty());
     reminder_->store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen, isSigned); };
     reminder_->owner.close = [this] {
@@ -148,14 +149,6 @@ void TZVKontaktData::HideReminder()
     reminder_->hide();
     reminder_->deleteLater();           // this may run in the click on its button
     reminder_ = nullptr;
-}
-
-// It was seen: closing asks only about what is written there.
-bool TZVKontaktData::CanCloseContainer()
-{
-    if (reminder_ && reminder_->HasUnsavedChanges())
-        reminder_->CloseFrame();
-    return !(reminder_ && reminder_->HasUnsavedChanges()) && RecordModule::CanCloseContainer();
 }
 
 void TZVKontaktData::SaveContact(const TZVContactNew &chosen, bool isSigned)

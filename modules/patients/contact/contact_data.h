@@ -45,7 +45,6 @@ public:
     void DataRowDeleted(TModuleID sender, DataRowID id) override;
     void DocumentationDateChanged() override { SetSettled(false); }
     void WorkForChanged() override { SetSettled(false); }
-    bool CanCloseContainer() override;
 
 protected:
     void Preview(const Contact &contact, TfrmDataRowPreViewRich &preview) override;

@@ -2,6 +2,15 @@
 #include "core/base/msgdialogs.h"
 #include "frames/contactlist.h"
 
+namespace {
+bool AskForType(TZvFrameContacts &types)
+{
+    MessageDlgDefault(TfrmKontaktEdit::tr("No contact type is selected"), mtError, mbOK);
+    types.setFocus();
+    return false;
+}
+}
+
 TfrmKontaktEdit::TfrmKontaktEdit(QWidget *parent) : RecordEdit(parent, tr("New contact"), tr("Edit contact")), types_(new TZvFrameContacts)
 {
     using namespace ui;
@@ -57,11 +66,7 @@ void TfrmKontaktEdit::UpdateButtons()
 
 bool TfrmKontaktEdit::MayBeSaved()
 {
-    if (record.termID)
-        return true;
-    MessageDlgDefault(tr("No contact type is selected"), mtError, mbOK);
-    types_->setFocus();
-    return false;
+    return record.termID || AskForType(*types_);
 }
 
 void TfrmKontaktEdit::Stored(DataRowID)
@@ -113,6 +118,15 @@ TermID TZVContactNew::GetTermID() const { return types_->GetSelectedTermID(); }
 QString TZVContactNew::GetName() const { return types_->GetSelectedName(); }
 QString TZVContactNew::GetComment() const { return ui::FieldText(memComment); }
 
+// For the question at closing
+bool TZVContactNew::Save()
+{
+    if (!GetTermID())
+        return AskForType(*types_);
+    Confirm(false);
+    return true;
+}
+
 void TZVContactNew::keyPressEvent(QKeyEvent *event)
 {
     if (event->matches(QKeySequence::HelpContents))
@@ -125,6 +139,7 @@ void TZVContactNew::keyPressEvent(QKeyEvent *event)
 
 void TZVContactNew::Confirm(bool isSigned)
 {
+    TZVToolFrame::Save();
     store(*this, isSigned);
     if (types_->cbxRemember->isChecked())
         TZVContactSettings::SetDefaultContact(GetTermID());

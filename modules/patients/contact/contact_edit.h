@@ -39,6 +39,7 @@ public:
     TermID GetTermID() const;
     QString GetName() const;
     QString GetComment() const;
+    bool Save() override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

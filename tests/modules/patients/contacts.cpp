@@ -214,14 +214,16 @@ private slots:
         CaseBooks desk;
         desk.Show(516);
         QVERIFY(SaveRecord(desk));
-        Answers answers{mrNo, mrNo, mrYes};
-        QVERIFY(desk.active->CanCloseContainer() && answers.texts.isEmpty());
-        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer i morgon"));
+        Answers answers{mrNo, mrCancel, mrYes, mrOk, mrYes};
+        QVERIFY(!desk.active->AskSaveEditingFrames() && answers.texts.isEmpty());
+        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer i morgon") && desk.active->HasUnsavedChanges());
         Tell(desk, amDateChanged);
         QTest::keyClick(Reminder(desk), Qt::Key_Escape);
-        QVERIFY(!desk.active->CanCloseContainer() && Reminder(desk));
-        QVERIFY(desk.active->CanCloseContainer() && !Reminder(desk));
-        QCOMPARE(answers.texts.size(), 3);
+        QVERIFY(desk.active->AskSaveEditingFrames() && Reminder(desk));
+        QVERIFY(desk.active->AskSaveEditingFrames() && answers.texts.last() == "No contact type is selected");
+        Choose(*Reminder(desk), "Telefon");
+        QVERIFY(!desk.active->AskSaveEditingFrames() && !desk.active->HasUnsavedChanges());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Ringer i morgon'").toInt(), 1);
     }
 
     // In the reminder, Alt+S and Alt+G are not meant for the record that is still being written beside it.
@@ -243,6 +245,28 @@ private slots:
         edit->setFocus();
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_S, Qt::AltModifier);
         QTRY_VERIFY(desk.active->GetFrames().isEmpty());
+    }
+
+    // Of two records that closing asks about, the first one calls for the reminder: behind the second question.
+    void whatComesUpWhileTheCasebookClosesIsAskedThen()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        Choose(*desk.Open<TfrmKontaktEdit>(newOne), "Brev");
+        const Answerer before = SetAnswerer([&](const Question &) {
+            return SaveRecord(desk) ? mrNo : mrCancel;
+        });
+        const auto done = qScopeGuard([&] { SetAnswerer(before); });
+        bool isWhole = false;
+        AnswerDialog([&](QWidget &dialog) {
+            const auto &list = *dialog.findChild<TZVTreeList *>("cxTLContacts");
+            isWhole = dialog.findChild<TZVContactNew *>() && list.height() == list.maximumHeight();
+            Choose(dialog, "Telefon");
+            Trigger(dialog, "btnSave");
+        });
+        QVERIFY(!desk.active->AskSaveEditingFrames());
+        QVERIFY(isWhole);
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
     }
 
     // A secretary cannot sign for the doctor: the comment must not be lost.
