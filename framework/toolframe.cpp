@@ -8,7 +8,7 @@ public:
 
     bool eventFilter(QObject *receiver, QEvent *e) override
     {
-        return e->type() == QEvent::KeyPress ? WritesNone(receiver, static_cast<QKeyEvent *>(e)) : IsOfFrame(e) || IsOfOther(receiver, e);
+        return e->type() == QEvent::KeyPress ? WritesNone(receiver, static_cast<QKeyEvent *>(e)) : IsOfFrame(receiver, e);
     }
 
 private:
@@ -23,25 +23,26 @@ private:
         key->setAccepted(withoutText.isAccepted());
         return true;
     }
-    // Menu bar and both halves of a split page may use the same letter with Alt. The frame with the focus gets it.
-    static bool IsOfFrame(QEvent *e)
+    // Menu bar and both halves of a split page may use the same letter with Alt. The frame with the focus gets it, also when its button is off just now:
+    // the record beside it would be signed half written. What stands there as a window of its own leaves all letters of the others alone.
+    static bool IsOfFrame(QObject *receiver, QEvent *e)
     {
-        if (e->type() != QEvent::Shortcut || !static_cast<QShortcutEvent *>(e)->isAmbiguous())
+        if (e->type() != QEvent::Shortcut)
             return false;
-        if (SecondClickGuard::IsKeyDropped())           // or a letter that is held down would delete one row after the other
+        const QKeySequence key = static_cast<QShortcutEvent *>(e)->key();
+        const TZVToolFrame *const frame = FrameOf(QApplication::focusWidget()), *const other = FrameOf(qobject_cast<QWidget *>(receiver));
+        if (static_cast<QShortcutEvent *>(e)->isAmbiguous()
+            && (SecondClickGuard::IsKeyDropped() || (frame && Press(frame, key))))          // or a letter that is held down would delete one row after the other
             return true;
-        for (QWidget *w = QApplication::focusWidget(); w && !w->isModal(); w = w->parentWidget())       // not the frame behind a dialog
-            if (auto *const frame = qobject_cast<TZVToolFrame *>(w))
-                return Press(frame, static_cast<QShortcutEvent *>(e)->key());
-        return false;
+        const auto hasLetter = [&](const QAbstractButton *button) { return button->isVisible() && button->shortcut() == key; };
+        return frame && other && !other->isAncestorOf(frame) && !frame->isAncestorOf(other)
+            && (frame->windowType() == Qt::SubWindow || std::ranges::any_of(frame->findChildren<QAbstractButton *>(), hasLetter));
     }
-    // Who writes in a part that is a window of its own within another one, as the reminder of a contact, does not mean the record beside it: it would be
-    // signed half written.
-    static bool IsOfOther(QObject *receiver, const QEvent *e)
+    static TZVToolFrame *FrameOf(QWidget *part)
     {
-        TZVModuleFrame *now, *owner;
-        return e->type() == QEvent::Shortcut && FindParentModuleFrame(QApplication::focusWidget(), now) && now->windowType() == Qt::SubWindow
-            && FindParentModuleFrame(qobject_cast<QWidget *>(receiver), owner) && owner != now;
+        while (part && !part->isModal() && !qobject_cast<TZVToolFrame *>(part))         // not the frame behind a dialog
+            part = part->parentWidget();
+        return qobject_cast<TZVToolFrame *>(part);
     }
     static bool Press(const TZVToolFrame *frame, const QKeySequence &key)
     {

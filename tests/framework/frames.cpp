@@ -358,6 +358,12 @@ private slots:
             QCoreApplication::sendEvent(left->edit, &key);
         }
         QCOMPARE(left->edit->text(), "");
+        left->edit->setFocus();                             // nor does it press the button of the frame beside
+        window.menuBar()->clear();
+        const int before = pressed[1];
+        QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
+        QTest::qWait(150);
+        QCOMPARE(pressed[1], before);
     }
 };
 
