@@ -178,7 +178,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     QStringList notTold;
     QList<const DrugLine *> former;
     for (DrugLine *const line : lines) {
-        const std::optional<PrescEntry> &taken = line->Taken = TakenOf(list, line->Listed.id);
+        const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed.id);
         const Question question = QuestionAbout(*line, leaves);
         if (question == hasMovedOn) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
@@ -211,20 +211,6 @@ void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<Pres
                                  : Module().HasMovedOn(opened.name, *now),
                       mtWarning, mbOK);
     PostDataRowUpdated(opened.id);
-}
-
-// A user who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
-// show it when another unit keeps it private.
-std::optional<PrescEntry> DrugsEditor::TakenOf(const PrescEntries &list, DataRowID id) const
-{
-    std::optional<PrescEntry> taken;
-    for (auto next = FindIn(list, id, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
-        taken = next;
-    // Behind a dosage that another unit keeps private only the origin leads on. Alone it would not do: another unit's dosage can go on beside the new one.
-    if (taken && taken->IsStopped())
-        return FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
-    // When it was deleted the former dosage may be taken again.
-    return taken || !id ? taken : FindIn(KnownOfRows<PrescEntry>(Module().GetDosageHistory(id)), false, &PrescEntry::IsStopped);
 }
 
 // Saving
@@ -269,7 +255,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
     QStringList told, rest;
     for (const auto &[drug, before] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : DataRowID());
-        const std::optional<PrescEntry> now = TakenOf(list, drug.id);
+        const std::optional<PrescEntry> now = Module().TakenOf(list, drug.id);
         const TakenDrug given = before.IsNull("Dosage") ? TakenDrug(drug) : KnownOfRow<TakenDrug>(before);
         const bool isAsThere = now && now->IsSameDrug(given) && now->Says(given.dosage);
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");

@@ -51,7 +51,6 @@ protected:
     // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
     bool MayGoOnWith(const QList<DrugLine *> &lines, bool leaves);     // what stands in the fields; else it stays here
     void TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now);
-    std::optional<PrescEntry> TakenOf(const PrescEntries &list, DataRowID entry) const;        // its drug as it is taken
 
     // Saving
     struct ListChange {                 // what the medication list learns from a line

@@ -50,6 +50,20 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
     navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
 }
 
+// A user who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
+// show it when another unit keeps it private.
+std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, DataRowID id)
+{
+    std::optional<PrescEntry> taken;
+    for (auto next = FindIn(list, id, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
+        taken = next;
+    // Behind a dosage that another unit keeps private only the origin leads on. Alone it would not do: another unit's dosage can go on beside the new one.
+    if (taken && taken->IsStopped())
+        return FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
+    // When it was deleted the former dosage may be taken again.
+    return taken || !id ? taken : FindIn(KnownOfRows<PrescEntry>(GetDosageHistory(id)), false, &PrescEntry::IsStopped);
+}
+
 // A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.
 bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage)
 {
@@ -77,8 +91,14 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
     const Recordset sent = GetSentDrug(drug.id);
+    // Who deletes a new dosage, or changes it back, returns to what the pharmacy has: a call would stop the right prescription.
+    const auto isAsThere = [&] {
+        const std::optional<PrescEntry> now = TakenOf(ReadList(), drug.id);
+        const auto given = KnownOfRow<TakenDrug>(sent);
+        return now && now->IsSameDrug(given) && now->Says(given.dosage);
+    };
     QStringList told;
-    if (sent.Bool("HasLeft"))
+    if (sent.Bool("HasLeft") && !isAsThere())
         told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.");
     if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
         told << tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has "

@@ -194,7 +194,7 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
         return false;
     AddLine([&](Line &line) {
         line.LoadRenewal(record, article);
-        if (const std::optional<PrescEntry> taken = TakenOf(Module().ReadList(), former.id); taken && taken->IsCurrent()) {      // maybe in another dosage
+        if (const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), former.id); taken && taken->IsCurrent()) {      // maybe in another dosage
             line.Listed = *taken;
             line.Origin = loCopiedCurrent;
         }

@@ -1108,6 +1108,33 @@ private slots:
         }
     }
 
+    // A call would stop the right prescription.
+    void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
+    {
+        for (const bool isDeleted : {true, false}) {            // or the dosage is changed back
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            Answers answers{mrOk, mrOk};
+            const auto change = [&](const QString &dosage) {
+                QWidget &page = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+                return Type(page, "edtDosage", dosage) && Trigger(page, "btnSave");
+            };
+            QVERIFY(change("1x1") && answers.texts.size() == 1 && answers.texts[0].startsWith("The pharmacy has the prescription of Dolprov 500 mg"));
+            answers.texts.clear();
+            if (isDeleted) {
+                auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+                list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
+                QVERIFY(Trigger(*list, "btnDelete"));
+            } else {
+                QVERIFY(change("1x3"));
+            }
+            QCOMPARE(answers.texts.filter("pharmacy"), QStringList());
+            QCOMPARE(answers.texts.size(), int(isDeleted));
+        }
+    }
+
     // The new dosage stays on the medication list.
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
