@@ -133,7 +133,11 @@ void OverTimeFrame::Refresh()
     if (!IsInitialised() || !IsIdle())
         return;
     const Busy busy(this);
-    ReadAndTell([this] { StrGrid->Show(templates->Ticked().isEmpty() ? ValueTable() : BuildTable()); });
+    ReadAndTell([this] {
+        ValueTable table = templates->Ticked().isEmpty() ? ValueTable() : BuildTable();
+        SetHidesRows(templates, table.rows.empty());            // else its headings name them
+        StrGrid->Show(std::move(table));
+    });
     FlushMessageQueue();
 }
 

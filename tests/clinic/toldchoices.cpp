@@ -77,6 +77,7 @@ class TestToldChoices : public QObject {
     {
         const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : "",
                                         "CheckBoxFilter", "cbDate", "cbTextFilter", "cbModuleFilter",       // their fields do
+                                        "GroupChkListBox", "chkGrpTemplates",       // the headings in the table
                                         "cmbColMode", "cmbPrintOuts", frame.inherits("TfrmStatusTable") ? "cmbView" : ""};
         const QSet<QString> showMore{"chkbxShowAll", "chkShowProcessed", "chkShowRejected", "chkShowCalled", "CheckBoxShowDeleted", "chkShowDone", "chkShowSend",
                                      "chkShowNoValue", "cbDeleted"};
