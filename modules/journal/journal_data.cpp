@@ -317,6 +317,7 @@ std::vector<TZVDataRowItem> TZVJournalData::ItemsForPaper(TZVDataRow &row)
 
 void TZVJournalData::PrintJournal(TfrmJournalOverView &view)
 {
+    ReloadIfStale();                                // paper does not say that something could not be read
     Recordset printed{QList<FieldDef>()};
     TZVReportManager::AddJournalFieldDefs(printed);
     for (const FieldDef &field : QList<FieldDef>{{"UnitId", FieldType::Integer}, {"Keyword", FieldType::String, 50},

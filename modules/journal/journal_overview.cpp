@@ -329,8 +329,8 @@ void TfrmJournalOverView::StartBuild()
     ReadAndTell([this] {
         journal_.LoadJournal(false);
         TakeDatesFromLinks();
+        build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     });
-    build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     SetCanPrint(false);
     wide_.clear();
     starts_.clear();

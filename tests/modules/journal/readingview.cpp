@@ -315,6 +315,41 @@ private slots:
         QCOMPARE(told(), "");
     }
 
+    void whatCouldNotBeReadIsReadForPaper()
+    {
+        CaseBooks desk;
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        Text(*frame);
+        desk.clinic.Add(50, {{"Title", "Ny"}, {"DataDate", QVariant::fromValue(Now())}}, 601);
+        TestPrinter printer;
+        {
+            const BrokenLine line(1);
+            guarded(nullptr, [&] { frame->Refresh(); });
+            guarded(nullptr, [&] { frame->Print(); });
+            QCOMPARE(printer.text, "");
+        }
+        TestPrinter::Confirm();
+        frame->Print();
+        QVERIFY2(printer.words.split(' ').contains("Ny"), qPrintable(printer.words));
+    }
+
+    // Whether the other casebook of a patient who is registered twice has records is asked last.
+    void aNarrowedTextStaysToldWhenTheWholeOneFails()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 601 WHERE PatientID = 602");
+        desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        Update(*frame);
+        QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "120/80") && !Update(*frame).contains("Besök"));
+        QVERIFY(Trigger(*frame, "cbTextFilter"));
+        const BrokenLine line(1);
+        guarded(nullptr, [&] { Update(*frame); });
+        QVERIFY(line.HasBroken() && !Text(*frame).contains("Besök"));
+        QCOMPARE(frame->findChild<QLabel *>("lblSelection")->text(), "This could not be read.");
+    }
+
     void aChoiceCountsAlsoWhileTheTextIsWritten()
     {
         CaseBooks desk;
