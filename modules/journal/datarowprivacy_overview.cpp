@@ -154,7 +154,7 @@ void TfrmDataRowPrivacyOverView::SetPrivate(bool isPrivate)
         return;
     CoJournal::CreateRemote(session.host)->SetPrivate(session.ticket, ids, isPrivate);
     TreeList->UncheckAll();
-    journal_.Reload();          // what tells of a record's discontinuation was marked with it
+    ReadAndTell([this] { journal_.Reload(); });         // what tells of a record's discontinuation was marked with it
 }
 
 #include "moc_datarowprivacy_overview.cpp"

@@ -490,6 +490,14 @@ private slots:
         QTRY_COMPARE(frame->TreeList->GetCheckedCount(), 0);
         QVERIFY(Trigger(*frame, "rdoHidePublic"));
         QCOMPARE(frame->TreeList->GetRowCount(), 3);
+        frame->TreeList->SetSelectedRow(0);
+        QTest::keyClick(frame->TreeList->SubTreeList, Qt::Key_Space);
+        {
+            Answers again{mrYes};
+            const BrokenLine line(2);                           // it is public now, and the list could not be read
+            QVERIFY(Trigger(*frame, "btnUnSetPrivate"));
+            QCOMPARE(frame->findChild<QLabel *>("lblSelection")->text(), "This could not be read.");
+        }
         QVERIFY(Trigger(*frame, "rdoAll") && Trigger(*frame, "cbxGroup"));
         QCOMPARE(frame->TreeList->GetRow(0)->GetRowKind(), int(rkGroup));
         QVERIFY(frame->TreeList->GetRowCount() > all);          // with a heading for each module
