@@ -146,6 +146,7 @@ private:
 
 TFrameSessionList::TFrameSessionList(int ecModuleID, TZVParty *party, const IXMLEcModuleCommonSettings &settings)
     : PanelListSettings(new QWidget), PopupMenu(new QMenu(this)), ecModuleID_(ecModuleID), party_(party), settings_(settings), LabelListType(title({})),
+      lblNotRead(new QLabel(tr("This could not be read."))),
       paymentGrid_(new PaymentGrid("cxGridPayments", ListLayout::OfPayments())),
       detailGrid_(new PaymentGrid("cxGridPaymentArticles", ListLayout::OfDetails(FormatCashRegisterUnitName(settings.EcUnitCaption())))),
       articleGrid_(new PaymentGrid("cxGridArticleView", ListLayout::OfArticles(FormatCashRegisterUnitName(settings.EcUnitCaption()))))
@@ -154,7 +155,9 @@ TFrameSessionList::TFrameSessionList(int ecModuleID, TZVParty *party, const IXML
     LabelListType->setObjectName("LabelListType");
     MakeOptions();
     QPushButton *const view = button("ButtonViewPayment", tr("View payment"));
-    const Item head = row(LabelListType, stretch(), view);
+    lblNotRead->setObjectName("lblNotRead");
+    lblNotRead->hide();
+    const Item head = row(LabelListType, lblNotRead, stretch(), view);
     head.layout->setContentsMargins(8, 6, 8, 6);
     auto *const lists = new QSplitter(Qt::Vertical);
     lists->setChildrenCollapsible(false);
@@ -212,6 +215,8 @@ void TFrameSessionList::ViewAsArticles()
 void TFrameSessionList::LoadList(const SessionListQuery &query)
 {
     const WaitCursor wait;
+    query_ = query;
+    lblNotRead->show();         // until it is: the payments, or none, are those of before
     const auto [payments, articles] = query.mode == SessionListQuery::Payments ? Ask(&IEcReport::GetTransactionLists, query.ids)
         : query.mode == SessionListQuery::Session ? Ask(&IEcClient::GetTransactionList, ecModuleID_, DateTime(0), largestDate, query.trSessionID)
                                                   : Ask(&IEcClient::GetTransactionList, ecModuleID_, query.fromDate, query.toDate, 0);
@@ -219,8 +224,8 @@ void TFrameSessionList::LoadList(const SessionListQuery &query)
     for (PaymentGrid *const grid : {paymentGrid_, detailGrid_, articleGrid_})
         grid->List->Clear();
     data_ = std::move(data);
-    query_ = query;
     ShowView();
+    lblNotRead->hide();
 }
 
 void TFrameSessionList::ShowView()
@@ -284,7 +289,7 @@ int TFrameSessionList::CurrentPayment() const
 
 void TFrameSessionList::Reload()
 {
-    if (!data_)                 // it has not been asked for any list yet
+    if (query_.mode == SessionListQuery::Session && !query_.trSessionID)        // it has not been asked for any list yet
         return;
     const int payment = CurrentPayment(), trMainID = payment < 0 ? 0 : data_->OfPayment("TrMainID")(payment).toInt();
     LoadList(query_);

@@ -55,7 +55,7 @@ private:
     SessionListQuery query_;
     std::unique_ptr<PaymentData> data_;
     QList<QCheckBox *> options_;
-    QLabel *const LabelListType;
+    QLabel *const LabelListType, *const lblNotRead;
     PaymentGrid *const paymentGrid_, *const detailGrid_, *const articleGrid_;
     bool asArticles_ = false;
 };

@@ -6,6 +6,7 @@
 #include "modules/economy/accounting/tableexport.h"
 #include "modules/economy/session/ecsession.h"
 #include "tests/modules/economy/registerdesk.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
 #include <freexl.h>
 
@@ -192,6 +193,23 @@ private slots:
         siv.Expect({RegisterDesk::OK});
         list.PrintList();
         QVERIFY2(siv.printer.words.contains("Period 2024-01-01 - 2024-12-28"), qPrintable(siv.printer.words));
+    }
+
+    void paymentsThatCouldNotBeReadAreNoDayWithoutPayments()
+    {
+        RegisterDesk siv;
+        TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
+        const auto isTold = [&] { return !list.findChild<QLabel *>("lblNotRead")->isHidden(); };
+        for (const auto &read : {std::function([&] { list.LoadList({.trSessionID = 1, .ecCashRegID = 1, .cashRegName = "Kassa 1"}); }), {[&] { list.Reload(); }}}) {
+            {
+                const BrokenLine line(1);
+                guarded(nullptr, read);
+            }
+            QVERIFY(Trigger(*list.PanelListSettings, "ButtonUpdateList") && isTold());      // other columns of the same
+            list.Reload();
+            QVERIFY(!isTold());
+            QCOMPARE(siv.Texts("cxGridPayments", 2).size(), 4);
+        }
     }
 
     void aPaymentCancelledFromTheListIsSeenAndPrintedSo()
