@@ -39,7 +39,11 @@ bool TfrmEconomyCompanyOverview::Begin()
 
 void TfrmEconomyCompanyOverview::Load()
 {
-    Recordset companies = RadioButtonPending->isChecked()
+    const bool isPending = RadioButtonPending->isChecked();
+    SetHidesRows(cxDateEditPendingTo, isPending);
+    for (QWidget *const ofPeriod : {cxDateEditFrom, cxDateEditTo})
+        SetHidesRows(ofPeriod, !isPending);
+    Recordset companies = isPending
         ? Ask(&IEcClient::GetCompaniesWithPendingArticles, session.ecModuleID, cxDateEditPendingTo->GetDate())
         : Ask(&IEcClient::GetCompaniesWithInvoices, session.ecModuleID, cxDateEditFrom->GetDate(), cxDateEditTo->GetDate());
     {

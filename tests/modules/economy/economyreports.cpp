@@ -374,10 +374,14 @@ private slots:
         Cashier anna(siv.desk.clinic, "anna", 1);
         anna.Open();
         const int invoice = anna.Pay({8, 9}, {}, pkInvoice, AddressID(21));
+        frame->findChild<TZVDropDownMonthCalendar *>("cxDateEditFrom")->SetDate(Today().AddDays(-90));
         frame->Refresh();
         QVERIFY(list->GetRowCount() == 1 && !Trigger(*frame, "btnViewCompanyInvoice"));
+        const auto *const told = frame->findChild<QLabel *>("lblSelection");
+        QCOMPARE(told->text(), "");                             // this date does not count yet
         frame->findChild<QRadioButton *>("RadioButtonPeriod")->click();
         frame->Refresh();
+        QVERIFY2(told->text().startsWith("Show all within period; From: "), qPrintable(told->text()));
         QTest::keyClick(list->SubTreeList, Qt::Key_Return);
         QCOMPARE(siv.Front<EconomyFrame>()->windowTitle(), "Company invoice - Byggbolaget - Kassan");
 
