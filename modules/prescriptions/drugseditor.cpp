@@ -162,8 +162,10 @@ DrugsEditor::Question DrugsEditor::QuestionAbout(const DrugLine &line, bool leav
         if (!opened.IsStopped() && line.Taken.value_or(PrescEntry()).id != opened.id)
             return hasMovedOn;
         return IsTyped(line) && !opened.doseChangedDate.IsEmpty() ? correctsFormer : noQuestion;
-    case loCopiedCurrent:               // would give out the former dosage. A user who writes no form sees it as a new one, and can mean it so
-        return isTaken(opened) ? noQuestion : Module().IsForm(stored_) ? hasMovedOn : isTaken(Told(line)) ? noQuestion : prescribesFormer;
+    case loCopiedCurrent:               // would give out the former dosage, or what has ended
+        if (Module().IsForm(stored_))
+            return isTaken(opened) && line.Taken->endDate == opened.endDate ? noQuestion : hasMovedOn;
+        return isTaken(opened) || isTaken(Told(line)) ? noQuestion : prescribesFormer;          // he sees it as a new one, and can mean it so
     case loFormLine:                    // what is typed here the list takes over, which may say otherwise now. What is sent as it was the server refuses
         return opened.id && !isTaken(opened) && !isTaken(Told(line)) && (IsTyped(line) || (leaves && !outputs_->Sends())) ? prescribesFormer : noQuestion;
     default:

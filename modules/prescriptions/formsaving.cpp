@@ -159,9 +159,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
     if (const TZVPerson &prescriber = Prescriber(); !changed.Int("DataRowID") && MayWriteFor(*GetParty(), prescriber.userID))
         changed.Set("OwnedBy", prescriber.userDataID);
     if (isRenewal) {
-        fields << "PrescStatus" << "Dosdispense";
-        if (endsOtherwise)              // else the one that a colleague has given it meanwhile stays
-            fields << "EndDate";
+        fields << "EndDate" << "PrescStatus" << "Dosdispense";
         const bool isTakenUpAgain = line.Listed.endDate.isValid() && line.Listed.endDate < Today().ToQDate();      // it was not taken between
         if (isTakenUpAgain || beginsEarlier || (isTyped && written.Date("StartDate") > Today()))
             fields << "StartDate";

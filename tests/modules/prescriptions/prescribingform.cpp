@@ -465,20 +465,6 @@ private slots:
         QCOMPARE(Texts(desk.Form()[1], "PrescDataRowID"), (QStringList{"1102", QString::number(renewed.id.value)}));
     }
 
-    void anEndThatAColleagueGivesARenewedDrugStays()
-    {
-        Prescriber desk;
-        desk.Show(516);
-        QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}});
-        QVERIFY(TypeQuantity(form, 0, "1") && Type(form, "cmbOutput", "None") && TypeInLine(form, "edtDosage", "2x2"));
-        Recordset drug = Ask(&IPrescSV::GetPrescription, DataRowID(1102));
-        drug.Set("EndDate", QDate(2024, 9, 25));
-        drug.Post();
-        Ask(&IPrescSV::SavePrescription, drug);
-        QVERIFY(Trigger(form, "btnSave"));
-        QCOMPARE(std::tuple(desk.Entry().Text("ShortDosage"), desk.Entry().Date("EndDate").ToQDate()), std::tuple("2x2", QDate(2024, 9, 25)));
-    }
-
     void aCopyAsksAboutWarningsToo()
     {
         Prescriber desk;
