@@ -200,9 +200,21 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
             || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
            && std::ranges::all_of(former, [this](const DrugLine *line) {
-                  FocusLine(int(lines_.indexOf(line)));         // "Delete" is for the drug that is asked about
-                  return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line));
+                  return Agrees(*line, [&] {
+                      return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line));
+                  });
               });
+}
+
+// A question is about the drug that is seen, and so is "Delete" after a No. But who agrees goes on with his own one: he would type its dosage for the other.
+bool DrugsEditor::Agrees(const DrugLine &line, const std::function<bool()> &ask)
+{
+    const int inFront = TreeListDrugArt->GetSelectedRow();
+    FocusLine(int(lines_.indexOf(&line)));
+    const bool agrees = ask();
+    if (agrees)
+        FocusLine(inFront);
+    return agrees;
 }
 
 void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now)
@@ -306,11 +318,11 @@ bool DrugsEditor::MayTakePlace()
         const DrugLine &first = *lines_[taken.indexOf(taken.last())];
         if (!taken.last() || AreAlike(*line, first))
             continue;
-        FocusLine(int(lines_.indexOf(line)));
         QStringList question{tr("The same drug stands here twice:")};
         for (const PrescEntry &drug : {Told(first), Told(*line)})
             question << drug.name + ' ' + drug.strength + ", " + DosageInOneLine(drug.dosage);
-        if (!IsOnPurpose(question << tr("Does the patient take both?")))
+        question << tr("Does the patient take both?");
+        if (!Agrees(*line, [&] { return IsOnPurpose(question); }))
             return false;
         line->IsBeside = true;
     }
@@ -322,10 +334,7 @@ bool DrugsEditor::MayReplaceDosage(const DrugLine &line)
 {
     const ListChange change = line.Origin == loCopiedCurrent ? ChangeOfList(line) : ListChange();
     const QDate start = change.row.IsOpen() && change.entry ? change.row.Date("StartDate").ToQDate() : QDate();
-    if (!start.isValid() || start <= Today().ToQDate())
-        return true;
-    FocusLine(int(lines_.indexOf(&line)));          // the question is about the drug that is seen
-    return MayStartLater(start, line.Listed.startDate);
+    return !start.isValid() || start <= Today().ToQDate() || Agrees(line, [&] { return MayStartLater(start, line.Listed.startDate); });
 }
 
 // All is made before: a drug service may be asked for it, and nobody else can save while the transaction stands.

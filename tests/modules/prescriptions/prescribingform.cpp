@@ -600,6 +600,25 @@ private slots:
         QCOMPARE(TextOf(anew, "memComment"), "Till maten");
     }
 
+    // Or his next dosage would be that of the drug he was asked about.
+    void whoIsAskedAboutAnotherDrugHasHisOwnInFrontAfterwards()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "memDosage", "1 om dagen") && Prescribe(form, "lipi") && TypeInLine(form, "memDosage", "1 till natten"));
+        QVERIFY(Trigger(form, "btnSave"));
+        Recordset drug = Ask(&IPrescSV::GetPrescription, desk.Form()[1].Get<DataRowID>("PrescDataRowID"));
+        drug.Set("Dosage", "2 om dagen");
+        drug.Post();
+        Ask(&IPrescSV::SavePrescription, drug);
+        FocusLine(form, 0);
+        QVERIFY(TypeInLine(form, "memDosage", "3 om dagen"));
+        FocusLine(form, 1);
+        const Answers answers{mrYes};
+        QVERIFY(Trigger(form, "btnSave") && answers.texts.size() == 1 && answers.texts[0].contains("which then ends"));
+        QCOMPARE(form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow(), 1);
+    }
+
     void anEditedFormKeepsAllThatItHad()
     {
         Prescriber desk;
