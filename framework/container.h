@@ -86,6 +86,7 @@ public:
     void ToggleSplitFocus();
     void ShowNextPage(int step);                                // 1 or -1, wrapping
     void ShowFrame(TZVFrame *frame);
+    void TakeFocus();                                           // where the user was on the page in front
     void CloseAllPages();                                       // asks nothing
 
     // Passed on to the active frame

@@ -52,7 +52,9 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     if (!page)
         return;
     guarded(frame, [&] { frame->StoreSettings(); });
-    const bool hadFocus = focusedFrame_ == frame || (!focusedFrame_ && GetActiveFrame() == frame);     // the field may have been disabled since
+    const auto isWrittenIn = [](const TZVFrame *beside) { return beside->isAncestorOf(QApplication::focusWidget()); };
+    const bool hadFocus = focusedFrame_ == frame
+        || (!focusedFrame_ && GetActiveFrame() == frame && std::ranges::none_of(FramesBeside(), isWrittenIn));     // the field may have been disabled since
     if (hadFocus)
         focusedFrame_ = nullptr;
     // Otherwise Qt would give the focus to the first field of the frame beside this one, which would forget where the user was writing there.
@@ -82,10 +84,8 @@ void TZVFramesetContainer::RemoveFrame(TZVFrame *frame)
     }
     if (lastOpened_ == frame)
         lastOpened_ = nullptr;
-    if (hadFocus && GetActiveFrame())
-        ShowFrame(GetActiveFrame());
-    else if (hadFocus && navigator_)
-        navigator_->setFocus();
+    if (hadFocus)
+        TakeFocus();
     PageChanged();
 }
 
@@ -187,6 +187,14 @@ void TZVFramesetContainer::SetFocusedFrame(TZVFrame *frame)
         frame->SetHasFocus(true);
         frame->BeforeClose();
     }
+}
+
+void TZVFramesetContainer::TakeFocus()
+{
+    if (GetActiveFrame())
+        ShowFrame(GetActiveFrame());
+    else if (navigator_)
+        navigator_->setFocus();
 }
 
 // Split pages

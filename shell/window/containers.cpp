@@ -160,13 +160,8 @@ void MainContainers::CloseDropDowns()
 
 void MainContainers::FocusActiveContainer()
 {
-    TZVFramesetContainer *const container = GetActiveContainer();
-    if (!container || hidden_)
-        return;
-    if (TZVFrame *const frame = container->GetActiveFrame())
-        container->ShowFrame(frame);
-    else
-        container->GetNavigator()->setFocus();
+    if (TZVFramesetContainer *const container = GetActiveContainer(); container && !hidden_)
+        container->TakeFocus();
 }
 
 void MainContainers::FirstActivation(TZVFramesetContainer *container)

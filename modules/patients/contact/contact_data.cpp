@@ -139,12 +139,8 @@ void TZVKontaktData::ShowReminder()
 
 void TZVKontaktData::HideReminder()
 {
-    auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
-    const bool hadFocus = reminder_->isAncestorOf(QApplication::focusWidget());
-    if (hadFocus && caseBook->GetActiveFrame())
-        caseBook->ShowFrame(caseBook->GetActiveFrame());
-    else if (hadFocus)
-        caseBook->GetNavigator()->setFocus();
+    if (reminder_->isAncestorOf(QApplication::focusWidget()))
+        dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer())->TakeFocus();
     CloseHost(reminder_, mrOk);         // a casebook that closes asks in a dialog
     reminder_->hide();
     reminder_->deleteLater();           // this may run in the click on its button

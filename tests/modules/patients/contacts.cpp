@@ -247,6 +247,21 @@ private slots:
         QTRY_VERIFY(desk.active->GetFrames().isEmpty());
     }
 
+    // A colleague may have deleted what is shown there: the next words are still meant for the reminder.
+    void aPageThatClosesByItselfLeavesTheReminderTheFocus()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        desk.Open<TfrmKontaktOverView>(overview);
+        auto *const edit = desk.Open<TfrmKontaktEdit>(newOne);
+        desk.window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&desk.window) && SaveRecord(desk));
+        QWidget *const comment = Reminder(desk)->findChild<QWidget *>("memComment");
+        comment->setFocus();
+        edit->owner.close();
+        QVERIFY(desk.active->GetFrames().size() == 1 && comment->hasFocus());
+    }
+
     // Of two records that closing asks about, the first one calls for the reminder: behind the second question.
     void whatComesUpWhileTheCasebookClosesIsAskedThen()
     {
