@@ -184,6 +184,10 @@ void TZVStoredPosForm::reject()
 
 void TZVStoredPosForm::keyPressEvent(QKeyEvent *event)
 {
+    // Where no button is proposed, Enter still presses the one that Tab has reached.
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (auto *const button = qobject_cast<QPushButton *>(focusWidget()); isEnter && button && std::ranges::none_of(findChildren<QPushButton *>(), &QPushButton::isDefault))
+        return button->click();
     if (!event->matches(QKeySequence::HelpContents))
         return QDialog::keyPressEvent(event);
     if (auto *const button = help_ ? help_ : findChild<QPushButton *>("btnHelp"))        // the button may know the page in front

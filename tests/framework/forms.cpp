@@ -128,6 +128,23 @@ private slots:
         QCOMPARE(Stored("frm"), "");                // where there is room, it has its own size again
     }
 
+    void withoutAProposalEnterPressesOnlyTheButtonInUse()
+    {
+        TZVStoredPosForm form(nullptr, "frm");
+        auto *const field = new QLineEdit;
+        form.setLayout(ui::column(field, form.ButtonRow()));
+        form.OKButton()->setDefault(false);
+        for (QPushButton *const button : form.findChildren<QPushButton *>())
+            button->setAutoDefault(false);
+        form.show();
+        for (QWidget *const now : QWidgetList{field, form.OKButton()}) {
+            QVERIFY(form.isVisible());
+            now->setFocus();
+            QTest::keyClick(now, Qt::Key_Return);
+        }
+        QCOMPARE(form.result(), int(QDialog::Accepted));
+    }
+
     void mainWindowIsMaximizedTheFirstTime()
     {
         QMainWindow main;
