@@ -36,7 +36,7 @@ TZVFramesetContainer::TZVFramesetContainer(int kind, QWidget *parent)
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     column->addWidget(toolBarHost_);
-    column->addWidget(tabs_, 1);
+    column->addWidget(tabs_, 4);                // what a module asks for below them has a fifth
     column->addStretch();                       // an empty workspace
     auto *const bars = new QHBoxLayout(toolBarHost_);
     bars->setContentsMargins(0, 0, 0, 0);

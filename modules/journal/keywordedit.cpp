@@ -107,6 +107,7 @@ TZVKeyWordRVEdit::TZVKeyWordRVEdit(QWidget *parent) : QWidget(parent), RichViewE
     box->addWidget(ruler_);
     box->addWidget(RichViewEdit);
     setFocusProxy(RichViewEdit);
+    RichViewEdit->setMinimumHeight(24);     // on a much enlarged screen the line that is written stays in sight; Qt wants room for three
     BuildTextStyles();
     BuildParaStyles();
     RichViewEdit->document()->setDocumentMargin(8);

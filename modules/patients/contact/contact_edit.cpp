@@ -1,12 +1,14 @@
 #include "modules/patients/contact/contact_edit.h"
+#include "controls/popup.h"
+#include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "frames/contactlist.h"
 
 namespace {
-bool AskForType(TZvFrameContacts &types)
+bool AskForType(QWidget *field)
 {
     MessageDlgDefault(TfrmKontaktEdit::tr("No contact type is selected"), mtError, mbOK);
-    types.setFocus();
+    field->setFocus();
     return false;
 }
 }
@@ -66,7 +68,7 @@ void TfrmKontaktEdit::UpdateButtons()
 
 bool TfrmKontaktEdit::MayBeSaved()
 {
-    return record.termID || AskForType(*types_);
+    return record.termID || AskForType(types_);
 }
 
 void TfrmKontaktEdit::Stored(DataRowID)
@@ -90,19 +92,39 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     viewState = vsNew;
     helpContext = 6006;
     QPushButton *const btnSign = button("btnSign", tr("Si&gn")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
-    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);        // the pages need the room, above all on a low screen
-    types_->cxTLContacts->setMinimumHeight(2 * 22);
-    types_->cxTLContacts->setMaximumHeight(4 * 22);
-    memComment->setMinimumHeight(22);
-    memComment->setMaximumHeight(3 * 22);
-    setLayout(column(group(windowTitle(), row(types_, column(line(tr("Comment:"), memComment), buttons(btnSave, btnSign, btnCancel, btnHelp))))));
+    auto *const heading = new QLabel(windowTitle());
+    heading->setFont(TextFont(TextStyle::Bold));
+    // The pages need the room: the list drops down, and on a low screen the comment has one line.
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
+    memComment->setMinimumHeight(28);
+    memComment->setMaximumHeight(50);
+    auto *const type = new TZVEditDropDown;
+    TZVfrmPopUp *const list = type->GetPopUp();
+    list->SetContents(types_);
+    types_->setMinimumWidth(420);
+    setLayout(column(row(heading, stretch(), btnSave, btnSign, btnCancel, btnHelp),
+                     row(new QLabel(tr("Contact type:")), type, line(tr("Comment:"), memComment))));
+    const QWidgetList order{type, memComment, btnSave, btnSign, btnCancel, btnHelp};
+    for (int i = 1; i < order.size(); ++i)
+        setTabOrder(order[i - 1], order[i]);
     const auto update = [=, this] {
+        type->setText(GetName());
         btnSave->setEnabled(bool(GetTermID()));
         btnSign->setEnabled(bool(GetTermID()));
     };
-    const TZVCustomcxTreeList *const list = types_->cxTLContacts->SubTreeList;
-    on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, update);
-    on(list, &TZVCustomcxTreeList::RowDblClick, btnSave, &QPushButton::click);
+    const auto choose = [=, this] {
+        if (!GetTermID())
+            return;
+        list->ClosePopUp(mrOk);
+        btnSave->setFocus();
+    };
+    const TZVCustomcxTreeList *const rows = types_->cxTLContacts->SubTreeList;
+    on(rows, &TZVCustomcxTreeList::FocusedNodeChanged, this, update);
+    on(rows, &TZVCustomcxTreeList::Click, this, choose);
+    on(rows, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *event) {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            choose();
+    });
     on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() ? DataSaved() : DataChanged(); });
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
@@ -122,7 +144,7 @@ QString TZVContactNew::GetComment() const { return ui::FieldText(memComment); }
 bool TZVContactNew::Save()
 {
     if (!GetTermID())
-        return AskForType(*types_);
+        return AskForType(findChild<TZVEditDropDown *>());
     Confirm(false);
     return true;
 }
@@ -131,8 +153,6 @@ void TZVContactNew::keyPressEvent(QKeyEvent *event)
 {
     if (event->matches(QKeySequence::HelpContents))
         ShowHelpTopic(HelpContext(helpContext));
-    else if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        btnSave->click();
     else
         TZVToolFrame::keyPressEvent(event);
 }

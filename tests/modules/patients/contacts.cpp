@@ -171,7 +171,7 @@ private slots:
 
         // Who has clicked into it has it for himself, and goes on where he was when he has answered.
         list->setFocus();
-        reminder.findChild<TZvFrameContacts *>()->setFocus();
+        reminder.findChild<QWidget *>("memComment")->setFocus();
         for (int field = 0; field < 10; ++field) {
             press(Qt::Key_Tab);
             QVERIFY(reminder.isAncestorOf(QApplication::focusWidget()));
@@ -272,15 +272,11 @@ private slots:
             return SaveRecord(desk) ? mrNo : mrCancel;
         });
         const auto done = qScopeGuard([&] { SetAnswerer(before); });
-        bool isWhole = false;
         AnswerDialog([&](QWidget &dialog) {
-            const auto &list = *dialog.findChild<TZVTreeList *>("cxTLContacts");
-            isWhole = dialog.findChild<TZVContactNew *>() && list.height() == list.maximumHeight();
             Choose(dialog, "Telefon");
             Trigger(dialog, "btnSave");
         });
         QVERIFY(!desk.active->AskSaveEditingFrames());
-        QVERIFY(isWhole);
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
     }
 
