@@ -240,10 +240,13 @@ bool DrugsEditor::Save()
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
-    QList<Former> former;
+    QList<PrescEntry> given = TakenOff();
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Taken && !line->IsBeside)
-            former << Former(line->Listed, Module().GetSentDrug(line->Listed.id, dataRowID));
+            given << line->Listed;
+    QList<Former> former;
+    for (const PrescEntry &drug : std::as_const(given))
+        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
                              && !Module().IsGivenOut(opened);

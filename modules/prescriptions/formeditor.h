@@ -59,6 +59,7 @@ private:
     void OfferOutputs();
     void cmbOutputChange();
 
+    QList<PrescEntry> TakenOff() const override;
     bool AskForOutput() override;
     bool IsRefused(const Sent &sent) const override;
     bool IsGivenOut() const override;

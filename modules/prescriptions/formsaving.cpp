@@ -21,18 +21,22 @@ bool MayWriteFor(const TZVParty &party, UserID colleague)
 
 bool FormEditor::Save()
 {
-    if (missingDrug_) {         // saving would delete the lines that are not here
+    if (missingDrug_)           // saving would delete the lines that are not here
         SayDrugNotFound(*missingDrug_);
-        return false;
-    }
-    const auto countStored = [this] { return Module().IsForm(stored_) ? stored_.children[0].RecordCount() : 0; };
-    const int before = countStored();
-    const bool isDone = DrugsEditor::Save();
-    // A drug that was taken off it stays on the medication list in the new dosage, which nobody sends now.
-    if (!IsNew() && countStored() < before)
-        if (const QString former = GetSent(dataRowID).former; !former.isEmpty())
-            MessageDlgDefault(PharmacyGoesOnWith(former), mtWarning, mbOK);
-    return isDone;
+    return !missingDrug_ && DrugsEditor::Save();
+}
+
+// They stay on the medication list in the new dosage, which nobody sends now.
+QList<PrescEntry> FormEditor::TakenOff() const
+{
+    if (IsNew() || !Module().IsForm(stored_))
+        return {};
+    QList<PrescEntry> drugs;
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0]))
+        if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry; }))
+            if (const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), line.entry))
+                drugs << *taken;
+    return drugs;
 }
 
 // False: the user has given up, and nothing is stored.

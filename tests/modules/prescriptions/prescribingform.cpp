@@ -1143,16 +1143,22 @@ private slots:
     // The new dosage stays on the medication list.
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
-        for (const bool isDeleted : {true, false}) {            // or only loses the drug
+        const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.";
+        for (const bool isDeleted : {true, false}) {            // or loses a drug, and leaves with the other one
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x2"));
+            QVERIFY(Send(form) && !folders.Fetch().isEmpty());
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             Answers answers{mrOk, mrYes};
-            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
-            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1"));
-            QVERIFY(Prescribe(renewal, "lipi") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
+            const int newest = desk.Newest("PrescSV");
+            QWidget &renewal = *desk.Copy({{DataRowID(newest - 1), -1, "A"}, {DataRowID(newest), -1, "A"}});
+            for (const int drug : {0, 1}) {
+                renewal.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(drug);
+                QVERIFY(TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1"));
+            }
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && Send(renewal));
             const DataRowID refused(desk.Newest("PrescSVForm"));
             folders.Refuse();
             answers.texts.clear();
@@ -1167,9 +1173,8 @@ private slots:
                 QVERIFY(Trigger(again, "btnDelete") && Send(again));
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
-            QVERIFY2(answers.texts.size() == 1 + isDeleted
-                         && answers.texts.last() == "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.",
-                     qPrintable(answers.texts.join('|')));
+            const QString told = isDeleted ? goesOn.arg("Dolprov 500 mg, Lipiprov 20 mg") : goesOn.arg("Dolprov 500 mg") + "\r\n" + goesOn.arg("Lipiprov 20 mg");
+            QVERIFY2(answers.texts.size() == 1 + isDeleted && answers.texts.last() == told, qPrintable(answers.texts.join('|')));
         }
     }
 
