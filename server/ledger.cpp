@@ -117,17 +117,20 @@ QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &i
             drugs.unite(QSet<int>(each.says.keyBegin(), each.says.keyEnd()));
     QStringList former;
     for (const int drug : std::as_const(drugs)) {
-        const QList<TakenDrug> taken = taken_.values(drug);
         const Message *const last = Last([&](const Message &each) { return each.record != id && each.HasCome() && each.says.contains(drug); });
-        if (taken.isEmpty() || !last || !isSeen(last->record))          // who has stopped the drug has heard that the pharmacy has it
-            continue;
-        const TakenDrug told = last->says[drug];
-        const auto isTold = [&](const TakenDrug &now) { return record.isAlone ? now.IsTakenLike(told) : now.IsSameDrug(told) && now.Says(told.dosage); };
-        if (std::ranges::none_of(taken, isTold))
-            former << told.DisplayName();
+        // Who has stopped the drug has heard that the pharmacy has it.
+        if (taken_.contains(drug) && last && isSeen(last->record) && !IsTakenAs(drug, last->says[drug], record.isAlone))
+            former << last->says[drug].DisplayName();
     }
     former.sort();
     return former;
+}
+
+bool Ledger::IsTakenAs(int entry, const TakenDrug &told, bool isAlone) const
+{
+    return std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
+        return isAlone ? now.IsTakenLike(told) : now.IsSameDrug(told) && now.Says(told.dosage);
+    });
 }
 
 bool Ledger::IsLastThere(DataRowID entry) const

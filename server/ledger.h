@@ -52,6 +52,7 @@ public:
     // The drugs that the pharmacy has from another record, as that has told them, and the patient takes otherwise now. Beside that record, or when it does not
     // leave, the pharmacy goes on with them. "isSeen": the caller may read the other one.
     QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
+    bool IsTakenAs(int entry, const TakenDrug &told, bool isAlone) const;       // the drug of this entry, now
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
     bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record

@@ -91,14 +91,8 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
     const Recordset sent = GetSentDrug(drug.id);
-    // Who deletes a new dosage, or changes it back, returns to what the pharmacy has: a call would stop the right prescription.
-    const auto isAsThere = [&] {
-        const std::optional<PrescEntry> now = TakenOf(ReadList(), drug.id);
-        const auto given = KnownOfRow<TakenDrug>(sent);
-        return now && now->IsSameDrug(given) && now->Says(given.dosage);
-    };
     QStringList told;
-    if (sent.Bool("HasLeft") && !isAsThere())
+    if (sent.Bool("HasLeft") && !sent.Bool("IsAsTaken"))        // a call would stop the right one when a new dosage was deleted, or changed back
         told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.");
     if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
         told << tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has "

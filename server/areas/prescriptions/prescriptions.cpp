@@ -233,17 +233,19 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         line.Next();
     }
     using enum FieldType;
-    Recordset answer({{"HasLeft", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"WaitsFor", Integer}, {"Open", Memo},
-                      {"Refusal", Memo}, {"Name"}, {"Strength"}, {"StrengthNum", Double}, {"StrengthUnit"}, {"Form"}, {"Dosage", Memo}});
+    Recordset answer({{"HasLeft", Boolean}, {"IsAsTaken", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
+                      {"WaitsFor", Integer}, {"Open", Memo}, {"Refusal", Memo}, {"Name"}, {"Strength"}, {"StrengthNum", Double}, {"StrengthUnit"}, {"Form"}, {"Dosage", Memo}});
     if (ways.empty())
         return answer;
     open.removeDuplicates();
     const auto any = [&](const auto &is) { return std::ranges::any_of(ways, is); };
     const Way &last = std::ranges::max(ways, {}, [](const Way &way) { return way.sent ? way.sent->id : 0; });
+    const Way &there = std::ranges::max(ways, {}, [](const Way &way) { return way.sent && way.sent->HasCome() ? way.sent->id : 0; });
+    const bool hasLeft = there.sent && there.sent->HasCome();
     QVariantList given;                 // where the last one was called back or refused, he has the former one
     if (const auto now = std::ranges::find_if_not(ways, &Way::IsOver); now != ways.end() && !now->waitsFor && !(now->sent && now->sent->Waits()))
         given = {now->drug.name, now->drug.strength, now->drug.strengthNum, now->drug.strengthUnit, now->drug.form, now->drug.dosage};
-    answer.AddRow(QVariantList{any([](const Way &way) { return way.sent && way.sent->HasCome(); }),
+    answer.AddRow(QVariantList{hasLeft, hasLeft && ledger.IsTakenAs(drug.value, there.drug, !forms),
                                any([](const Way &way) { return way.sent && way.sent->MayStillLeave(); }), last.sent && last.sent->IsCalledBack(),
                                any(&Way::mayBeOnPaper), std::ranges::max(ways, {}, &Way::waitsFor).waitsFor.value, open.join(", "), refusal} + given);
     answer.First();

@@ -1116,7 +1116,8 @@ private slots:
     // A call would stop the right prescription.
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
-        for (const bool isDeleted : {true, false}) {            // or the dosage is changed back
+        enum Way { IsDeleted, IsDeletedWhileItWaits, IsChangedBack };
+        for (const Way way : {IsDeleted, IsDeletedWhileItWaits, IsChangedBack}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1126,17 +1127,24 @@ private slots:
                 QWidget &page = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
                 return Type(page, "edtDosage", dosage) && Trigger(page, "btnSave");
             };
-            QVERIFY(change("1x1") && answers.texts.size() == 1 && answers.texts[0].startsWith("The pharmacy has the prescription of Dolprov 500 mg"));
+            if (way == IsDeletedWhileItWaits) {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+                QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
+            } else {
+                QVERIFY(change("1x1"));
+            }
+            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("The pharmacy has the "));
             answers.texts.clear();
-            if (isDeleted) {
+            if (way == IsChangedBack) {
+                QVERIFY(change("1x3"));
+            } else {
                 auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
                 list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
                 QVERIFY(Trigger(*list, "btnDelete"));
-            } else {
-                QVERIFY(change("1x3"));
             }
             QCOMPARE(answers.texts.filter("pharmacy"), QStringList());
-            QCOMPARE(answers.texts.size(), int(isDeleted));
+            QCOMPARE(answers.texts.size(), way == IsDeleted ? 1 : way == IsDeletedWhileItWaits ? 2 : 0);
         }
     }
 
