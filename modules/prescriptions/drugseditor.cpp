@@ -180,7 +180,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     QStringList notTold;
     QList<const DrugLine *> former;
     for (DrugLine *const line : lines) {
-        const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed.id);
+        const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
         if (question == hasMovedOn) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
@@ -272,7 +272,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
     QStringList told, rest;
     for (const auto &[drug, before] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : DataRowID());
-        const std::optional<PrescEntry> now = Module().TakenOf(list, drug.id);
+        const std::optional<PrescEntry> now = Module().TakenOf(list, drug);
         const TakenDrug given = before.IsNull("Dosage") ? TakenDrug(drug) : KnownOfRow<TakenDrug>(before);
         const bool isAsThere = now && now->IsSameDrug(given) && now->Says(given.dosage);
         const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");

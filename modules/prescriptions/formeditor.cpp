@@ -99,8 +99,8 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
     }
     for (StoredLine &stored : all) {
         const bool isLine = origin == loCopiedLine;
-        const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(list, stored.entry.id, stored.drug) : std::nullopt;
-        const std::optional<PrescEntry> last = isLine && !taken ? Module().TakenOf(list, stored.entry.id) : taken;  // an end that has passed is no reason to ask
+        const std::optional<PrescEntry> taken = isLine || origin == loCopiedExpired ? TakenInstead(list, stored.entry, stored.drug) : std::nullopt;
+        const std::optional<PrescEntry> last = isLine && !taken ? Module().TakenOf(list, stored.entry) : taken;  // an end that has passed is no reason to ask
         const bool isSaidNow = last && last->dosage.simplified() == stored.drug.dosage.simplified();       // then the tick alone may have been put right
         stored.whenNecessary = isSaidNow ? last->whenNecessary
                                          : Module().WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
@@ -129,7 +129,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
 }
 
 // The drug may have been prescribed anew since, and goes on in an entry of its own.
-std::optional<PrescEntry> FormEditor::TakenInstead(const PrescEntries &list, DataRowID former, const PrescDrug &written) const
+std::optional<PrescEntry> FormEditor::TakenInstead(const PrescEntries &list, const PrescEntry &former, const PrescDrug &written) const
 {
     std::optional<PrescEntry> taken = Module().TakenOf(list, former);
     if (taken && Module().IsCurrent(*taken))

@@ -31,11 +31,15 @@ QList<PrescEntry> FormEditor::TakenOff() const
 {
     if (IsNew() || !Module().IsForm(stored_))
         return {};
+    const PrescEntries list = Module().ReadList();
     QList<PrescEntry> drugs;
-    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0]))
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0])) {
+        PrescEntry opened;
+        opened.id = line.entry;
         if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry; }))
-            if (const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), line.entry))
+            if (const std::optional<PrescEntry> taken = Module().TakenOf(list, opened))
                 drugs << *taken;
+    }
     return drugs;
 }
 

@@ -52,16 +52,19 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 
 // A user who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
 // show it when another unit keeps it private.
-std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, DataRowID id)
+std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, const PrescEntry &opened)
 {
     std::optional<PrescEntry> taken;
-    for (auto next = FindIn(list, id, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
+    for (auto next = FindIn(list, opened.id, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
         taken = next;
-    // Behind a dosage that another unit keeps private only the origin leads on. Alone it would not do: another unit's dosage can go on beside the new one.
-    if (taken && taken->IsStopped())
-        return FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin && entry.origin == taken->origin && !entry.IsStopped(); });
-    // When it was deleted the former dosage may be taken again.
-    return taken || !id ? taken : FindIn(KnownOfRows<PrescEntry>(GetDosageHistory(id)), false, &PrescEntry::IsStopped);
+    if (taken && !taken->IsStopped())
+        return taken;
+    // Behind a dosage that another unit keeps private only the origin leads on, and to the former one when it was deleted: that may be taken again. Alone it
+    // would not do: another unit's dosage can go on beside the new one.
+    const auto isTaken = [](const PrescEntry &entry) { return !entry.IsStopped(); };
+    if (const DataRowID origin = taken ? taken->origin : opened.origin)
+        return FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin == origin && isTaken(entry); });
+    return taken || !opened.id ? std::nullopt : FindIn(KnownOfRows<PrescEntry>(GetDosageHistory(opened.id)), true, isTaken);        // a form does not tell it
 }
 
 // A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.

@@ -14,7 +14,7 @@ public:
 
     TCopyPrescList TakeCopies() { return std::exchange(CopyList, {}); }
     PrescEntries ReadList() { return KnownOfRows<PrescEntry>(GetRows()); }      // without what is deleted, or kept private by another unit
-    std::optional<PrescEntry> TakenOf(const PrescEntries &list, DataRowID entry);               // its drug as it is taken
+    std::optional<PrescEntry> TakenOf(const PrescEntries &list, const PrescEntry &opened);          // its drug as it is taken
     virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }
     static QStringList Kinds() { return {tr("Continuous"), tr("When necessary"), tr("Temporary - time limited")}; }       // of treatment

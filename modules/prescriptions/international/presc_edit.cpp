@@ -183,8 +183,9 @@ void TfrmPrescEdit::AddTemplateLine(int itemID)
 bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
 {
     const auto former = FromRow<PrescInt>(record);
+    const auto entry = KnownOfRow<PrescEntry>(record);
     // The list may be out of date: another workstation sends it no message.
-    if (KnownOfRow<PrescEntry>(record).IsStopped() && !MayPrescribeFormer(former.name))
+    if (entry.IsStopped() && !MayPrescribeFormer(former.name))
         return false;
     const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.shortForm, former.package, former.prescRegID) : -1);
     if (former.prescRegID && !article
@@ -194,7 +195,7 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
         return false;
     AddLine([&](Line &line) {
         line.LoadRenewal(record, article);
-        if (const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), former.id); taken && taken->IsCurrent()) {      // maybe in another dosage
+        if (const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), entry); taken && taken->IsCurrent()) {      // maybe in another dosage
             line.Listed = *taken;
             line.Origin = loCopiedCurrent;
         }

@@ -1132,6 +1132,25 @@ private slots:
         QVERIFY2(written.size() == 1 && written[0].dosage == "1 tablett" && answers.texts[1].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
     }
 
+    // The patient would take both.
+    void aRenewalTakesThePlaceOfTheDosageThatIsTakenAgain()
+    {
+        Desk desk;
+        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
+        QVERIFY(Type(*desk.Open<TfrmPrescDoseCh>(DoseChange(drug.value)), "memDosage", "2 tabletter") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        const DataRowID changed = desk.Written().back().id;
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{changed}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        Recordset deleted = Ask(&IPresc::GetPrescription, changed);
+        DeleteAllRecords(deleted);
+        Ask(&IPresc::SavePrescription, deleted);
+        const Answers answers{mrYes, mrYes};
+        QVERIFY(renewal->Save());
+        auto written = desk.Written();
+        std::erase_if(written, IsFormer);
+        QVERIFY2(written.size() == 1 && written[0].dosage == "2 tabletter" && answers.texts.value(1).contains("1 tablett"), qPrintable(answers.texts.join('|')));
+    }
+
     void aSecondRenewalInTheNewDosageIsNotLost()
     {
         for (const bool isCorrected : {false, true}) {
