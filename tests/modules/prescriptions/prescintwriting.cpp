@@ -852,8 +852,10 @@ private slots:
             auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed));
             QVERIFY(Type(*editor, field, text) && save(*editor, false));
             answers.texts.clear();
-            QVERIFY(save(*desk.Open<TfrmPrescEdit>(Editor(renewed)), true));
-            QVERIFY2(answers.texts.last() == "The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that.",
+            auto *const later = desk.Open<TfrmPrescEdit>(Editor(renewed));
+            QVERIFY(field != QString("edtDosage") || Type(*later, field, "1x2"));           // maybe in a third one
+            QVERIFY(save(*later, true));
+            QVERIFY2(answers.texts.filter("a call") == QStringList("The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that."),
                      qPrintable(answers.texts.join('|')));
         }
     }
@@ -914,6 +916,7 @@ private slots:
                 std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, next, "Not sent yet");
             auto *const editor = desk.Open<TfrmPrescEdit>(Editor(next.value));
             answers.texts.clear();
+            QVERIFY(fate != WasNotSent || Type(LineInFront(*editor), "edtDosage", "1+1+1"));
             QVERIFY(editor->findChild<QCheckBox *>("cbSend")->isChecked() && save(*editor, false) && !GetSent(next).waitsFor && !folders.Waiting());
             QCOMPARE(answers.texts, QStringList(told));
         }
@@ -1175,16 +1178,19 @@ private slots:
 
     void aDrugRenewedTwiceTakesThePlaceOfTheFormerOnce()
     {
-        Desk desk;
-        const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
-        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}, {drug}};
-        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
-        QVERIFY(Type(LineInFront(*renewal), "memDosage", "2 tabletter"));
-        const Answers answers{mrYes, mrNo, mrYes, mrYes};
-        QVERIFY(!renewal->Save() && desk.Written().size() == 1 && renewal->Save());
-        QVERIFY2(answers.texts.size() == 4 && answers.texts[3].contains("2 tabletter"), qPrintable(answers.texts.join('|')));
-        const auto written = desk.Written();
-        QVERIFY(written.size() == 3 && IsFormer(written[0]) && !IsFormer(written[1]) && !IsFormer(written[2]));
+        for (const bool ends : {true, false}) {         // who has said that the other dosage comes beside it is not asked that again
+            Desk desk;
+            const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{drug}, {drug}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(LineInFront(*renewal), "memDosage", "2 tabletter"));
+            const Answers answers{ends ? mrYes : mrNo, mrNo, mrYes, mrYes};
+            QVERIFY(!ends || (!renewal->Save() && desk.Written().size() == 1));
+            QVERIFY(renewal->Save());
+            QVERIFY2(answers.texts.size() == (ends ? 4 : 1) && (!ends || answers.texts[3].contains("2 tabletter")), qPrintable(answers.texts.join('|')));
+            const auto written = desk.Written();
+            QVERIFY(written.size() == 3 && IsFormer(written[0]) && !IsFormer(written[1]) && !IsFormer(written[2]));
+        }
     }
 
     void whatIsTypedIntoASecondRenewalOfADrugIsNotLost()
