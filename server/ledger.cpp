@@ -109,20 +109,15 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
 QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &isSeen) const
 {
     const Record record = records_.value(id);
-    QSet<int> drugs;                    // also what was taken off the record since it was sent
-    for (const Line &line : record.lines)
-        drugs << line.drug;
-    for (const Message &each : messages)
-        if (each.record == id)
-            drugs.unite(QSet<int>(each.says.keyBegin(), each.says.keyEnd()));
     QStringList former;
-    for (const int drug : std::as_const(drugs)) {
-        const Message *const last = Last([&](const Message &each) { return each.record != id && each.HasCome() && each.says.contains(drug); });
+    for (const Line &line : record.lines) {
+        const Message *const last = Last([&](const Message &each) { return each.record != id && each.HasCome() && each.says.contains(line.drug); });
         // Who has stopped the drug has heard that the pharmacy has it.
-        if (taken_.contains(drug) && last && isSeen(last->record) && !IsTakenAs(drug, last->says[drug], record.isAlone))
-            former << last->says[drug].DisplayName();
+        if (taken_.contains(line.drug) && last && isSeen(last->record) && !IsTakenAs(line.drug, last->says[line.drug], record.isAlone))
+            former << last->says[line.drug].DisplayName();
     }
     former.sort();
+    former.removeDuplicates();
     return former;
 }
 

@@ -1170,11 +1170,14 @@ private slots:
             const DataRowID refused(desk.Newest("PrescSVForm"));
             folders.Refuse();
             answers.texts.clear();
-            if (isDeleted) {
+            const auto deleteForm = [&] {
                 auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
                 list->TreeList->FullExpand();
                 list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Lipiprov 20 mg, 30 st"));
-                QVERIFY(Trigger(*list, "btnDelete"));
+                return Trigger(*list, "btnDelete");
+            };
+            if (isDeleted) {
+                QVERIFY(deleteForm());
             } else {
                 QWidget &again = *desk.Edit(refused.value);
                 again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
@@ -1183,6 +1186,8 @@ private slots:
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             const QString told = isDeleted ? goesOn.arg("Dolprov 500 mg, Lipiprov 20 mg") : goesOn.arg("Dolprov 500 mg") + "\r\n" + goesOn.arg("Lipiprov 20 mg");
             QVERIFY2(answers.texts.size() == 1 + isDeleted && answers.texts.last() == told, qPrintable(answers.texts.join('|')));
+            const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg")));
         }
     }
 
