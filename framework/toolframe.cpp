@@ -35,8 +35,14 @@ private:
             && (SecondClickGuard::IsKeyDropped() || (frame && Press(frame, key))))          // or a letter that is held down would delete one row after the other
             return true;
         const auto hasLetter = [&](const QAbstractButton *button) { return button->isVisible() && button->shortcut() == key; };
-        return frame && other && !other->isAncestorOf(frame) && !frame->isAncestorOf(other)
+        const bool isForNone = frame && other && !other->isAncestorOf(frame) && !frame->isAncestorOf(other)
             && (frame->windowType() == Qt::SubWindow || std::ranges::any_of(frame->findChildren<QAbstractButton *>(), hasLetter));
+        // Qt gives an ambiguous letter to each of its owners in turn: the menu would open only every second time.
+        if (auto *const menus = isForNone ? frame->window()->findChild<QMenuBar *>({}, Qt::FindDirectChildrenOnly) : nullptr) {
+            QKeyEvent letter(QEvent::KeyPress, key[0].key(), {}, QChar(key[0].key()));
+            QCoreApplication::sendEvent(menus, &letter);
+        }
+        return isForNone;
     }
     static TZVToolFrame *FrameOf(QWidget *part)
     {

@@ -358,9 +358,16 @@ private slots:
             QCoreApplication::sendEvent(left->edit, &key);
         }
         QCOMPARE(left->edit->text(), "");
-        left->edit->setFocus();                             // nor does it press the button of the frame beside
+        const int before = pressed[1];                      // nor does it press the button of the frame beside: it is the menu's, each time
+        for (int time = 0; time < 3; ++time) {
+            left->edit->setFocus();
+            QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
+            auto *const menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+            QVERIFY(menu && menu->activeAction() && menu->activeAction()->text() == "Warning");
+            menu->close();
+        }
         window.menuBar()->clear();
-        const int before = pressed[1];
+        left->edit->setFocus();
         QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
         QTest::qWait(150);
         QCOMPARE(pressed[1], before);
