@@ -170,7 +170,7 @@ TFrameSessionList::TFrameSessionList(int ecModuleID, TZVParty *party, const IXML
     all->setStretch(1, 1);
     setLayout(all);
     detailGrid_->Arrange({}, false, false);
-    ShowView();
+    ShowView({});
     on(view, &QPushButton::clicked, this, &TFrameSessionList::ViewPayment);
     on(PopupMenu->addAction(tr("View payment")), &QAction::triggered, this, &TFrameSessionList::ViewPayment);
     on(paymentGrid_->List->SubTreeList, &TZVCustomcxTreeList::FocusedNodeChanged, this, &TFrameSessionList::ShowDetails);
@@ -209,7 +209,7 @@ bool TFrameSessionList::IsChecked(const char *key) const
 void TFrameSessionList::ViewAsArticles()
 {
     PanelListSettings->findChild<QCheckBox *>("ShowViewAsArticle")->setChecked(true);
-    ShowView();
+    ShowView(FilteredArticles());
 }
 
 void TFrameSessionList::LoadList(const SessionListQuery &query)
@@ -221,20 +221,20 @@ void TFrameSessionList::LoadList(const SessionListQuery &query)
         : query.mode == SessionListQuery::Session ? Ask(&IEcClient::GetTransactionList, ecModuleID_, DateTime(0), largestDate, query.trSessionID)
                                                   : Ask(&IEcClient::GetTransactionList, ecModuleID_, query.fromDate, query.toDate, 0);
     auto data = std::make_unique<PaymentData>(payments, articles, Ask(&IEcClient::GetPaymentTypes, ecModuleID_, false));
+    const QString limitedTo = FilteredArticles();       // the last that can fail: the grids read from the former data until they show the new
     for (PaymentGrid *const grid : {paymentGrid_, detailGrid_, articleGrid_})
         grid->List->Clear();
     data_ = std::move(data);
-    ShowView();
+    ShowView(limitedTo);
     lblNotRead->hide();
 }
 
-void TFrameSessionList::ShowView()
+void TFrameSessionList::ShowView(const QString &articles)
 {
     const WaitCursor wait;
     asArticles_ = IsChecked("ShowViewAsArticle");
     for (QCheckBox *const box : std::as_const(options_))
         box->setEnabled(asArticles_ ? box->objectName() != "ShowTax" : !box->property("ofArticles").toBool());
-    const QString articles = FilteredArticles();
     LabelListType->setText((query_.listName.isEmpty() ? tr("Payment list") : query_.listName) + (asArticles_ ? tr(" - articles") : tr(" - payments"))
                            + (articles.isEmpty() ? QString() : " (" + articles + ')'));
     paymentGrid_->setVisible(!asArticles_);
@@ -272,7 +272,7 @@ void TFrameSessionList::ShowDetails()
 
 void TFrameSessionList::Update()
 {
-    ShowView();
+    ShowView(FilteredArticles());
     TZVVarArray keys;
     for (const QCheckBox *const box : std::as_const(options_))
         if (box->isChecked())

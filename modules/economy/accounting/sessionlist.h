@@ -40,7 +40,7 @@ public:
 private:
     bool IsChecked(const char *key) const;
     void MakeOptions();
-    void ShowView();
+    void ShowView(const QString &articles);             // those to which the list is limited
     void Update();
     void ShowDetails();
     QString FilteredArticles() const;

@@ -212,6 +212,28 @@ private slots:
         }
     }
 
+    // What a half-read list would show when it is grouped has been freed.
+    void theFormerPaymentsStayWhenTheLineBreaksWithinAReading()
+    {
+        RegisterDesk siv;
+        TFrameSessionList list(1, nullptr, LoadEcModuleCommonSettings(1));
+        QVERIFY(Trigger(*list.PanelListSettings, "ShowEnableGrouping") && Trigger(*list.PanelListSettings, "ButtonUpdateList"));
+        list.ArticleFilter = {101, 104};
+        list.LoadList({.trSessionID = 1, .ecCashRegID = 1, .cashRegName = "Kassa 1"});
+        const QStringList former = siv.Texts("cxGridPayments", 2);
+        bool hasBroken = true;
+        for (int call = 1; hasBroken; ++call) {
+            {
+                const BrokenLine line(call);
+                guarded(nullptr, [&] { list.Reload(); });
+                hasBroken = line.HasBroken();
+            }
+            QCOMPARE(siv.Texts("cxGridPayments", 2), former);
+            QVERIFY(Type(*siv.List("cxGridPayments")->parentWidget(), "cmbGroup", "Status"));
+            QVERIFY(Type(*siv.List("cxGridPayments")->parentWidget(), "cmbGroup", "(None)"));
+        }
+    }
+
     void aPaymentCancelledFromTheListIsSeenAndPrintedSo()
     {
         RegisterDesk siv;
