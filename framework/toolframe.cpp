@@ -23,8 +23,8 @@ private:
         key->setAccepted(withoutText.isAccepted());
         return true;
     }
-    // Menu bar and both halves of a split page may use the same letter with Alt. The frame with the focus gets it, also when its button is off just now:
-    // the record beside it would be signed half written. What stands there as a window of its own leaves all letters of the others alone.
+    // Menu bar and both halves of a split page may use the same letter with Alt. It belongs to the frame with the focus, or else to the menu bar, but never to
+    // the frame beside: the record there would be signed half written.
     static bool IsOfFrame(QObject *receiver, QEvent *e)
     {
         if (e->type() != QEvent::Shortcut)
@@ -34,15 +34,14 @@ private:
         if (static_cast<QShortcutEvent *>(e)->isAmbiguous()
             && (SecondClickGuard::IsKeyDropped() || (frame && Press(frame, key))))          // or a letter that is held down would delete one row after the other
             return true;
-        const auto hasLetter = [&](const QAbstractButton *button) { return button->isVisible() && button->shortcut() == key; };
-        const bool isForNone = frame && other && !other->isAncestorOf(frame) && !frame->isAncestorOf(other)
-            && (frame->windowType() == Qt::SubWindow || std::ranges::any_of(frame->findChildren<QAbstractButton *>(), hasLetter));
+        if (!frame || !other || other->isAncestorOf(frame) || frame->isAncestorOf(other))
+            return false;
         // Qt gives an ambiguous letter to each of its owners in turn: the menu would open only every second time.
-        if (auto *const menus = isForNone ? frame->window()->findChild<QMenuBar *>({}, Qt::FindDirectChildrenOnly) : nullptr) {
+        if (auto *const menus = frame->window()->findChild<QMenuBar *>({}, Qt::FindDirectChildrenOnly)) {
             QKeyEvent letter(QEvent::KeyPress, key[0].key(), {}, QChar(key[0].key()));
             QCoreApplication::sendEvent(menus, &letter);
         }
-        return isForNone;
+        return true;
     }
     static TZVToolFrame *FrameOf(QWidget *part)
     {

@@ -367,10 +367,22 @@ private slots:
             menu->close();
         }
         window.menuBar()->clear();
-        left->edit->setFocus();
-        QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
-        QTest::qWait(150);
-        QCOMPARE(pressed[1], before);
+        delete action;
+        QTest::qWait(150);                                  // the display hears late of the menus
+        window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        for (const char *const own : {"&New", "Close"}) {   // nor when the frame in use has no such letter at all
+            left->button->setText(own);
+            left->edit->setFocus();
+            QTest::keyClick(left->edit, Qt::Key_N, Qt::AltModifier);
+            QTest::qWait(150);
+            QCOMPARE(pressed[1], before);
+        }
+        auto *const patients = new QTreeWidget(both);       // who has just chosen there means the page
+        patients->show();
+        patients->setFocus();
+        QTest::keyClick(patients, Qt::Key_N, Qt::AltModifier);
+        QTRY_COMPARE(pressed[1], before + 1);
     }
 };
 
