@@ -2,9 +2,11 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/layout.h"
 #include "controls/lists/rowmodel.h"
+#include "core/base/clinicforms.h"
 
 namespace {
 constexpr char hidesRows[] = "hidesRows", proposed[] = "proposed";
+QString toldOnPaper;
 
 // The first choice, unless it has a value of its own: some lists begin with a school or an agreement.
 bool IsAll(const QComboBox &choice)
@@ -63,17 +65,32 @@ QString CaptionOf(const QWidget *field)
 }
 }
 
-QString SelectionIn(const QWidget &panel)
+QString SelectionIn(const QWidget &panel, bool isForPaper)
 {
+    const QDate today = Today().ToQDate();
     QStringList chosen;
-    for (const QWidget *const field : panel.findChildren<QWidget *>())
-        if (const QVariant value = ValueOf(field, panel); value.isValid() && value != field->property(proposed)) {
+    for (const QWidget *const field : panel.findChildren<QWidget *>()) {
+        const QVariant value = ValueOf(field, panel);
+        const bool isLimit = isForPaper && value.typeId() == QMetaType::QDate && value != today;
+        if (value.isValid() && (isLimit || value != field->property(proposed))) {
             QString caption = CaptionOf(field).trimmed();
             if (!caption.isEmpty())
                 caption += caption.endsWith(':') ? " " : ": ";
             chosen << caption + ShownText(value);
         }
+    }
     return chosen.join("; ");
+}
+
+QScopedValueRollback<QString> TellOnPaper(const QWidget &panel)
+{
+    const ClinicForms forms;
+    return QScopedValueRollback(toldOnPaper, SelectionIn(panel, true));
+}
+
+const QString &ToldOnPaper()
+{
+    return toldOnPaper;
 }
 
 void Propose(QWidget *field)

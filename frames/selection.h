@@ -1,7 +1,12 @@
 #pragma once
 
 // What is chosen in the panel of a list, by the captions of its fields: each date, each tick, each choice but "All".
-QString SelectionIn(const QWidget &panel);
+// For paper also a date that the list proposes: whoever does not see the panel takes thirty days for all there is.
+QString SelectionIn(const QWidget &panel, bool isForPaper = false);
+
+// All that is printed while the answer lives has it below the head of each page.
+[[nodiscard]] QScopedValueRollback<QString> TellOnPaper(const QWidget &panel);
+const QString &ToldOnPaper();
 
 // What a list proposes by itself is left out, or everybody would learn to overlook the rest.
 void Propose(QWidget *field);

@@ -58,6 +58,12 @@ void TZVSlideFrame::ReadAndTell(const std::function<void()> &read)
     told = ZVSlidePanel->isHidden() ? QString() : SelectionIn(*ZVSlidePanel->SlideScrollBox);
 }
 
+QScopedValueRollback<QString> TZVSlideFrame::ReadForPaper()
+{
+    Refresh();
+    return TellOnPaper(*ZVSlidePanel->SlideScrollBox);
+}
+
 QAction *TZVSlideFrame::AddTool(const char *name, const QString &caption, const char *icon, std::function<void()> execute, ToolTag tag, const char *before)
 {
     QAction *const action = ui::action(name, caption, icon);

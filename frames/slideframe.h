@@ -26,6 +26,9 @@ protected:
     // Above the list then stands what was chosen in the panel: it is kept from one day to the next, and without the panel the rows would pass for all.
     // So does a reading that failed: the rows, or none, are those of before.
     void ReadAndTell(const std::function<void()> &read);
+    // Before what the list shows is printed. It is read anew, or the panel could say something else than the rows, and those that could not be read would
+    // be missing without a word.
+    [[nodiscard]] QScopedValueRollback<QString> ReadForPaper();
 
     // Buttons, after the work space is set. The tag says which of the user's rights one needs.
     QAction *Tool(const char *name) const { return findChild<QAction *>(name); }

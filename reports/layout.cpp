@@ -21,7 +21,10 @@ constexpr double belowHeads = 1.5 * unitsPerMillimeter;
 constexpr double firstLines = 20 * unitsPerMillimeter;      // of what is spread over pages
 }
 
-ReportLayout::ReportLayout(TppReport &report) : report_(report), size_(report.PaperSize()), margins_(report.PageMargins()) {}
+ReportLayout::ReportLayout(TppReport &report)
+    : report_(report), size_(report.PaperSize()), margins_(report.PageMargins()), selection_(report.Selection ? report.Selection() : QString())
+{
+}
 
 void ReportLayout::Measure()
 {
@@ -411,6 +414,10 @@ void ReportLayout::NewPage()
     headed_ = nullptr;
     for (Flow *flow : QList(flows_)) {      // a subreport in a header adds its own for a while
         PlaceHeadings(*flow);
+        if (flow == flows_.first() && !selection_.isEmpty()) {
+            pages_.back().push_back({nullptr, -1, margins_.left(), y_, {}, Placed::psSelection});
+            y_ += DrawSelection().size.height();
+        }
         WithoutBreak([&] {
             for (const auto &[level, at] : flow->groups)
                 PrintBand(*at.band, at.scope, flow->x);
@@ -613,6 +620,16 @@ double ReportLayout::HeadsHeight(const Section &section, int scope)
 
 // The second pass
 
+Page ReportLayout::DrawSelection() const
+{
+    Page page;
+    const double width = size_.width() - margins_.left() - margins_.right();
+    const TextBlock text(selection_, PageFont({}, 9, true), width, true);
+    text.Draw(page, {0, 0, width, text.Height()}, Qt::AlignLeft, Qt::black);
+    page.size = {width, text.Height() + belowHeads};
+    return page;
+}
+
 Page ReportLayout::DrawHeads(const Section &section, int scope)
 {
     const double height = HeadsHeight(section, scope) - belowHeads;
@@ -682,7 +699,7 @@ Page ReportLayout::Draw(int number)
         if (!std::ranges::all_of(placed.undecided, [&](const BandAt &at) { return IsPrinted(*at.band, at.scope); }))
             continue;
         Enter(placed.scope);
-        const Page part = placed.shows == Placed::psHeads ? DrawHeads(*placed.section, placed.scope)
+        const Page part = placed.shows == Placed::psSelection ? DrawSelection() : placed.shows == Placed::psHeads ? DrawHeads(*placed.section, placed.scope)
                           : placed.shows == Placed::psNames ? DrawNames(*placed.section) : DrawSection(*placed.section);
         if (!placed.piece) {
             page.Add(part, {placed.x, placed.y});

@@ -48,7 +48,7 @@ private:
         int scope;
         double x, y;
         QList<BandAt> undecided;        // bands around it that ask for the number of pages: their room is kept, and the second pass decides
-        enum { psValues, psHeads, psNames } shows = psValues;       // the captions of its columns; what tells on a further page whose row goes on
+        enum { psValues, psHeads, psNames, psSelection } shows = psValues;      // the captions of its columns; what tells on a further page whose row goes on
         std::optional<std::pair<Page::Break, Page::Break>> piece;       // of a section that is spread over pages
     };
     using GroupBands = std::vector<std::pair<int, BandAt>>;        // headers or footers of groups, with their levels
@@ -92,6 +92,7 @@ private:
     const std::vector<Section> &SectionsOf(const TppBand &band);
     Arranged Arrange(const Section &section);
     double HeadsHeight(const Section &section, int scope);
+    Page DrawSelection() const;
     Page DrawHeads(const Section &section, int scope);
     Page DrawNames(const Section &section);
     Page DrawSection(const Section &section, bool onlyRepeated = false);
@@ -104,6 +105,7 @@ private:
     TppReport &report_;
     const QSizeF size_;
     const QMarginsF margins_;
+    const QString selection_;
     std::deque<RowSet> rowSets_;
     std::vector<Scope> scopes_;
     std::map<const TppBand *, std::vector<Section>> sections_;

@@ -30,6 +30,7 @@ public:
     double paperWidth = 0, paperHeight = 0;     // 0: A4
     QVariantList margins;                       // left, top, right, bottom; none: 10 mm
     QString dataPipeline;                       // left out: the main one
+    std::function<QString()> Selection;         // asked when the rows are read: what they are limited to. It stands below the head of each page
     StandardPipes pipes;                        // which standard pipelines the server gives the report item, when it ships the template
 
     StandardPipes GetPipes() const { return pipes; }

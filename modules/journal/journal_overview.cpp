@@ -267,6 +267,7 @@ void TfrmJournalOverView::Refresh()
 
 void TfrmJournalOverView::Print()
 {
+    const auto told = TellOnPaper(*ZVSlidePanel->SlideScrollBox);      // it is read and filtered anew there
     journal_.PrintJournal(*this);
 }
 

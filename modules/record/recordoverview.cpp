@@ -351,6 +351,7 @@ void RecordOverviewBase::Print()
 {
     const QList<DataRow> rows = CheckedRows();
     PrintCards(int(rows.size()), [&](int i, bool direct) { return Module().PrintCard(Module().GetRow(rows[i].id), direct); }, [this] {
+        const auto told = ReadForPaper();
         RecordRows all = LoadRows();
         if (printsInOrder)
             SortRows(all, order);

@@ -4,6 +4,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/levels.h"
 #include "core/facade/report.h"
+#include "frames/selection.h"
 #include "reports/printdialog.h"
 #include "reports/zvreport.h"
 #include "shell/printing/reportdialogs.h"
@@ -43,6 +44,13 @@ void TZVReportManager::AddXDataset(const QString &name, const Recordset &rows)
 {
     CheckName(name, "AddXDataset");
     extra_ << DataSet{name, &rows};
+}
+
+void TZVReportManager::SetOwnerFrame(QWidget *options)
+{
+    options_ = options;
+    if (options)
+        ProposeDatesAndTicks(*options);
 }
 
 void TZVReportManager::AddJournalFieldDefs(Recordset &rows)
@@ -179,6 +187,10 @@ std::unique_ptr<TZVReport> TZVReportManager::MakeReport(const Recordset &item, c
     report->party = party;
     report->patientID = patientID_;
     report->reportName = reportName;
+    report->GetReport().Selection = [told = ToldOnPaper(), options = options_] {
+        const QString chosen = options ? SelectionIn(*options) : QString();
+        return told + (told.isEmpty() || chosen.isEmpty() ? "" : "; ") + chosen;
+    };
     if (main_.rows)
         report->AddPipeline(*main_.rows, "MainDataSet", true, main_.name);
     if (related_.rows)

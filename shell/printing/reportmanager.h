@@ -44,7 +44,7 @@ public:
     void SetAddressID(AddressID id) { addressID_ = id; }        // for the codes of an address
     void SetDirectPrint(bool on) { directPrint_ = on; }         // no dialogs, once the printout is known
     void SetKeepLastReport(bool on) { keepLastReport_ = on; }   // the printout that was chosen last is taken again
-    void SetOwnerFrame(QWidget *options) { options_ = options; }        // the module's own options, shown in the print dialog; stays its own
+    void SetOwnerFrame(QWidget *options);                       // the module's own options, shown in the print dialog; stays its own
     void SetPrinterName(const QString &name) { printerName_ = name; }
 
     static bool HasPrintouts(const QString &reportName);        // which the user may choose: without one no editor has a tick "Print"

@@ -2,12 +2,15 @@
 #include "controls/slidepanel.h"
 #include "frames/listframe.h"
 #include "tests/clinic/visitor.h"
+#include "tests/support/print/testprinter.h"
 #include "tests/support/refusals.h"
 
 // A choice in the panel of a list is kept from yesterday or from another patient, and the panel is mostly closed: whoever is not listed "has no
 // appointment". So each is told above the list. They are tried from the program's own list of modules: a new one cannot be forgotten here.
 class TestToldChoices : public QObject {
     Q_OBJECT
+
+    const QSet<QString> inTitle{"cmbWaitinglist", "cboSchoolYear", "cboSchool"};
 
     static QString Told(const TZVFrame &frame)
     {
@@ -73,7 +76,7 @@ class TestToldChoices : public QObject {
         return !line.HasBroken() || Told(frame) == "This could not be read.";
     }
 
-    static void TryAll(TZVSlideFrame &frame, QStringList &untold)
+    void TryAll(TZVSlideFrame &frame, QStringList &untold) const
     {
         const QSet<QString> hideNothing{"cbxPrints", "CheckLapaSort", "cbxGroup", frame.inherits("TfrmEconomyDkPatientBills") ? "cbxAgreement" : "",
                                         "CheckBoxFilter", "cbDate", "cbTextFilter", "cbModuleFilter",       // their fields do
@@ -81,7 +84,6 @@ class TestToldChoices : public QObject {
                                         "cmbColMode", "cmbPrintOuts", frame.inherits("TfrmStatusTable") ? "cmbView" : ""};
         const QSet<QString> showMore{"chkbxShowAll", "chkShowProcessed", "chkShowRejected", "chkShowCalled", "CheckBoxShowDeleted", "chkShowDone", "chkShowSend",
                                      "chkShowNoValue", "cbDeleted"};
-        const QSet<QString> inTitle{"cmbWaitinglist", "cboSchoolYear", "cboSchool"};
         const QWidget &panel = *frame.ZVSlidePanel->SlideScrollBox->widget();
         QSet<QWidget *> tried;
         const auto next = [&]() -> QWidget * {          // one choice can bring others
@@ -108,6 +110,39 @@ class TestToldChoices : public QObject {
         }
     }
 
+    static QString Printed(Visitor &user, TZVFrame &frame)
+    {
+        TestPrinter printer;
+        printer.askUser = true;
+        user.takes = Visitor::FirstRow;
+        guarded(nullptr, [&] { frame.Print(); });
+        user.takes = Visitor::Nothing;
+        return printer.words;
+    }
+
+    // Each page that opens from a menu, in "My work" and in two casebooks
+    static void VisitAll(const std::function<void(Visitor &user, TZVSlideFrame &frame, const QString &name)> &look)
+    {
+        QSet<QString> seen;
+        for (const int patient : {0, patientWithHistory, patientOfChildCare}) {
+            Visitor user("anna", patient);
+            const auto lookOnce = [&](TZVFrame &shown) {
+                auto *const frame = qobject_cast<TZVSlideFrame *>(&shown);
+                const QString name = QString(shown.metaObject()->className()) + (patient ? " of a patient" : "");
+                if (!frame || frame->ZVSlidePanel->isHidden() || seen.contains(name))
+                    return;
+                seen << name;
+                look(user, *frame, name);
+            };
+            for (TZVdaModule *const module : user.Modules())
+                if (const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind()))
+                    for (const QPointer<QAction> &action : Visitor::Entries(menus->mnuVisa))
+                        if (action && action->isEnabled() && action->isVisible() && !action->isSeparator())
+                            user.Try(action->text(), [&] { user.Choose(action); }, lookOnce);
+            user.Try("Casebook entries", [&] { user.container->ExecuteCommand("miJournal;mcCustom1;"); }, lookOnce);
+        }
+    }
+
 private slots:
     void initTestCase() { RegisterModules(); }
 
@@ -117,34 +152,59 @@ private slots:
         // filter stands beside the payments. Graphs, classes that are edited and the address book have their choices in sight, and no panel to close.
         const QSet<QString> noLists{"TfrmplannerOverView", "TfrmeconomyOverView"};
         QStringList untold, unread, proposed;
-        QSet<QString> seen;
-        for (const int patient : {0, patientWithHistory, patientOfChildCare}) {
-            Visitor user("anna", patient);
-            const auto look = [&](TZVFrame &shown) {
-                auto *const frame = qobject_cast<TZVSlideFrame *>(&shown);
-                const QString name = QString(shown.metaObject()->className()) + (patient ? " of a patient" : "");
-                if (!frame || frame->ZVSlidePanel->isHidden() || noLists.contains(shown.metaObject()->className()) || seen.contains(name))
-                    return;
-                seen << name;
-                if (!Told(shown).isEmpty())
-                    proposed << name + ": " + Told(shown);
-                TryAll(*frame, untold);
-                if (!TellsWhenUnread(*frame))
-                    unread << name;
-            };
-            for (TZVdaModule *const module : user.Modules())
-                if (const ModuleMenu *const menus = module->GetMainMenu(user.container->GetKind()))
-                    for (const QPointer<QAction> &action : Visitor::Entries(menus->mnuVisa))
-                        if (action && action->isEnabled() && action->isVisible() && !action->isSeparator())
-                            user.Try(action->text(), [&] { user.Choose(action); }, look);
-            user.Try("Casebook entries", [&] { user.container->ExecuteCommand("miJournal;mcCustom1;"); }, look);
-        }
+        int count = 0;
+        VisitAll([&](Visitor &, TZVSlideFrame &frame, const QString &name) {
+            if (noLists.contains(frame.metaObject()->className()))
+                return;
+            ++count;
+            if (!Told(frame).isEmpty())
+                proposed << name + ": " + Told(frame);
+            TryAll(frame, untold);
+            if (!TellsWhenUnread(frame))
+                unread << name;
+        });
         QVERIFY2(unread.isEmpty(), qPrintable(unread.join('\n')));
         QVERIFY2(untold.isEmpty(), qPrintable(untold.join('\n')));
         // What stands there always is overlooked, but for whose records they are, and for tables that are still empty.
         QCOMPARE(proposed.join('\n'), "TfrmSickLeaveLvOverViewUser: Show mine\nTfrmDocWatchOverView: Responsible for tracking: Anna Berg\n"
                                       "TfrmStatusTable of a patient: Templates: -\nTfrmTimeSerieOverView of a patient: Templates: -");
-        QVERIFY2(seen.size() > 60, qPrintable(QString::number(seen.size())));
+        QVERIFY2(count > 60, qPrintable(QString::number(count)));
+    }
+
+    // Who gets the paper does not see the panel: he would believe that there is nothing else, or nothing newer.
+    void standOnPaper()
+    {
+        const QSet<QString> printAll{"TfrmCaseMyWorkOverView", "TfrmDictateOverView", "TfrmDocumentOverView", "TfrmplannerPatientOverview",
+                                     "TfrmplannerWaitingList", "TfrmStatusOverView", "TfrmToDoOverView"};
+        QStringList wrong;
+        int narrowed = 0;
+        VisitAll([&](Visitor &user, TZVSlideFrame &frame, const QString &name) {
+            const QWidget &panel = *frame.ZVSlidePanel->SlideScrollBox->widget();
+            for (const QListWidget *const templates : frame.findChildren<QListWidget *>())      // a table is empty without one
+                if (templates->count() && templates->item(0)->data(Qt::CheckStateRole).isValid())
+                    templates->item(0)->setCheckState(Qt::Checked);
+            const auto choose = [&](bool ofTitle) {
+                for (QWidget *const field : panel.findChildren<QWidget *>())
+                    if (field->isVisibleTo(&panel) && field->isEnabledTo(&panel) && inTitle.contains(field->objectName()) == ofTitle)
+                        Choose(field);
+                Update(panel);
+            };
+            choose(true);
+            const QString all = frame.CanPrint() ? Printed(user, frame) : QString();
+            if (all.isEmpty())
+                return;
+            choose(false);
+            frame.Refresh();
+            const QString told = Told(frame), printed = Printed(user, frame);
+            if (told.isEmpty())
+                return;
+            ++narrowed;
+            const auto isPrinted = [&](const QString &choice) { return printed.contains(choice) == (choice != "Changes since last pupil import"); };
+            if (printAll.contains(frame.metaObject()->className()) ? printed != all : !std::ranges::all_of(told.split("; "), isPrinted))
+                wrong << QString("%1: \"%2\" in \"%3\"").arg(name, told, printed);
+        });
+        QVERIFY2(wrong.isEmpty(), qPrintable(wrong.join('\n')));
+        QVERIFY2(narrowed > 20, qPrintable(QString::number(narrowed)));
     }
 };
 

@@ -357,6 +357,11 @@ private slots:
         QStringList faults = trial.Faults();
 
         TppReport &report = trial.Report();
+        static const QRegularExpression ofMany("List|_(Grid|Graph|Reception|Report)");
+        if (ofMany.match(QTest::currentDataTag()).hasMatch()) {        // as it is printed from a list that is narrowed
+            report.Selection = [] { return "To: 2024-06-15; " + LongText(200); };
+            report.Start();
+        }
         std::vector<Page> pages;
         for (int number = 1; number <= report.PageCount(); ++number) {
             pages.push_back(report.GetPage(number));

@@ -1,5 +1,6 @@
 #include "controls/lists/treelist.h"
 #include "core/facade/report.h"
+#include "frames/selection.h"
 #include "reports/pagefile.h"
 #include "reports/zvreport.h"
 #include "shell/printing/reportmanager.h"
@@ -119,6 +120,40 @@ private slots:
         QCOMPARE(printer.printerName, "Label printer");     // the last one is offered again
         QVERIFY(!print([](QWidget &dialog) { dialog.close(); }));
         QCOMPARE(desk.Logged(), 1);
+    }
+
+    // Also a printout of the clinic's own, which has no place for it.
+    void eachPageSaysWhatNarrowsTheList()
+    {
+        Desk desk;
+        const auto facade = CoReport::CreateRemote("localhost");
+        const Ticket admin = desk.clinic.Login("admin");
+        Recordset own = facade->GetReportDefs(admin, "XXXX_List1");
+        own = facade->GetReportDef(admin, own.Int("ReportDefID"));
+        own.Edit();
+        own.Set("Template", QVariant(QByteArray("object Report: TppReport; object T: TppBand; Height = 700; object L: TppLabel; Caption = 'Row'; end; end; end")));
+        own.Post();
+        facade->SaveReportDef(admin, own);
+
+        QWidget panel;
+        auto *const choice = new QCheckBox("&Hide outgoing", &panel);
+        choice->setChecked(true);
+        TestPrinter printer;
+        for (const bool isNarrowed : {true, false}) {
+            TZVReportManager manager(&desk.party, "XXXX_List1");
+            manager.AddMainDataSet("XXXX", desk.rows);
+            const auto print = [&] {
+                TestPrinter::Confirm();
+                QVERIFY(manager.Execute());
+            };
+            if (isNarrowed) {
+                const auto told = TellOnPaper(panel);
+                print();
+            } else {
+                print();
+            }
+            QCOMPARE(printer.words, isNarrowed ? "Hide outgoing Row Hide outgoing Row" : "Row Row");
+        }
     }
 
     void theUserChoosesAmongPrintouts()

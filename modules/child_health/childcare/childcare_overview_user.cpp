@@ -121,6 +121,7 @@ void TfrmChildCareOverViewUser::DeleteRows(const std::vector<CentreChild> &child
 
 void TfrmChildCareOverViewUser::Print()
 {
+    const auto told = ReadForPaper();
     const auto day = [](const auto &field) { return DateOnPaper(false, field.GetDate()); };
     if (Choice().centre)
         Module().PrintChildList(ShownChildren(), day(*ddSelectDate) + ", " + tr("Born %1 - %2").arg(day(*ddFromBirthDate), day(*ddToBirthDate)));

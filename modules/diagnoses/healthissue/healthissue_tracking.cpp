@@ -180,9 +180,12 @@ void TfrmHealthIssueTrackingOverView::OpenCaseBook()
 void TfrmHealthIssueTrackingOverView::Print()
 {
     const QList<DataRow> ticked = CheckedRows();
+    if (ticked.isEmpty()) {
+        const auto told = ReadForPaper();
+        Module().PrintList(LoadRows(), "HealthIssueTracking_List1");
+        return;
+    }
     const RecordRows rows = LoadRows();
-    if (ticked.isEmpty())
-        Module().PrintList(rows, "HealthIssueTracking_List1");
     for (qsizetype i = 0; i < ticked.size(); ++i) {
         RecordRows card = rows;
         card.SetOnFilterRecord([id = ticked[i].id](const Recordset &row) { return row.Get<DataRowID>("DataRowID") == id; });

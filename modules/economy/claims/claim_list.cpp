@@ -53,6 +53,7 @@ void TfrmEcClaimList::EditClaim()
 
 void TfrmEcClaimList::Print()
 {
+    const auto told = ReadForPaper();
     const ClaimPrintDataSets sets = BuildClaimPrintDataSets(grid_->Claims());
     Recordset header = ClaimPrintHeader(session.ecModuleName, Today(), FrameData()->user.name, agreement_, ClaimTotals(grid_->Claims()));
     header.Post();

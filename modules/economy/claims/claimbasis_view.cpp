@@ -313,6 +313,7 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
 
 void TfrmEcClaimBasisView::Print()
 {
+    const auto told = ReadForPaper();
     TFormSelectClaimBasisPrintOut dialog(this);
     if (dialog.ShowModal() != mrOk)
         return;

@@ -200,6 +200,7 @@ void TfrmEcReportDisplay::Load()
 
 void TfrmEcReportDisplay::Print()
 {
+    const auto told = ReadForPaper();
     if (list_)
         list_->PrintList();
 }

@@ -140,6 +140,7 @@ QWidget *TfrmStatusTable::MakePreview(const ValueTable::Value &value)
 
 void TfrmStatusTable::Print()
 {
+    const auto told = ReadForPaper();
     Recordset printed(QList<FieldDef>{{"Date", FieldType::String, 10}, {"Template", FieldType::String, 100}, {"ItemName", FieldType::String, 100},
                                       {"ItemValue", FieldType::String, 250}, {"ItemComment", FieldType::Memo}, {"RemarkItem", FieldType::String, 10},
                                       {"Rowcomment", FieldType::Memo}, {"RowID", FieldType::Integer}, {"State", FieldType::String, 100}});

@@ -313,6 +313,7 @@ void TfrmTimeSerieOverView::OpenGraph()
 // As many dates side by side as the page holds, then the same rows again with the next ones.
 void TfrmTimeSerieOverView::Print()
 {
+    const auto told = ReadForPaper();
     const bool isLandscape = cmbPrintOuts->currentIndex() == 1;
     const int across = isLandscape ? 9 : 5;
     QList<FieldDef> fields{{"Item", FieldType::String, 100}};

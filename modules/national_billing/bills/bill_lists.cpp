@@ -261,7 +261,8 @@ bool TfrmEconomyDkBills::PrintCard(const DkBill &bill, bool direct)
 
 void TfrmEconomyDkBills::PrintList()
 {
-    PrintBillList(GetParty(), GetReportName(), Load());
+    const auto told = ReadForPaper();
+    PrintBillList(GetParty(), GetReportName(), Rows.Records());
 }
 
 // Changing

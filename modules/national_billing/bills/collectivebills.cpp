@@ -44,6 +44,7 @@ bool TfrmEconomyDkCollectiveBills::PrintCard(const DkCollectiveBill &row, bool d
 
 void TfrmEconomyDkCollectiveBills::PrintList()
 {
+    const auto told = ReadForPaper();
     if (AgreementID())
         PrintCollectiveBillList(GetParty(), "EconomyDk_CollectiveBill_List", Rows.Records());
 }

@@ -183,7 +183,13 @@ void TfrmEconomyDkMyWorkArticles::btnDeleteClick()
 
 void TfrmEconomyDkMyWorkArticles::Print()
 {
-    PrintArticles(GetParty(), "EconomyDk_Article_List", TreeList->GetCheckedCount() ? CheckedRows() : Load());
+    const char *const report = "EconomyDk_Article_List";
+    if (TreeList->GetCheckedCount()) {
+        PrintArticles(GetParty(), report, CheckedRows());
+        return;
+    }
+    const auto told = ReadForPaper();
+    PrintArticles(GetParty(), report, Rows.Records());
 }
 
 // View

@@ -68,8 +68,13 @@ void TfrmEconomyDkMyWorkReferrals::DeleteRows(const std::vector<DkReferral> &row
 
 void TfrmEconomyDkMyWorkReferrals::Print()
 {
-    if (AgreementID())
-        PrintReferralList(GetParty(), "EconomyDk_Referral_List_MyWork", TreeList->GetCheckedCount() ? CheckedRows() : Load());
+    const char *const report = "EconomyDk_Referral_List_MyWork";
+    if (TreeList->GetCheckedCount()) {
+        PrintReferralList(GetParty(), report, CheckedRows());
+    } else if (AgreementID()) {
+        const auto told = ReadForPaper();
+        PrintReferralList(GetParty(), report, Rows.Records());
+    }
 }
 
 // Editor

@@ -180,6 +180,7 @@ void TfrmEconomyDkMyWorkInvoices::Print()
 {
     const std::vector<DkInvoice> ticked = CheckedRows();
     if (ticked.empty()) {
+        const auto told = ReadForPaper();
         PrintInvoiceListReport(GetParty(), "EconomyDk_Invoice_List_MyWork", std::vector(Rows.Records()));
         return;
     }

@@ -83,15 +83,6 @@ void TfrmplannerReception::Choice::Tick(const QList<int> &ids) const
             list->item(i)->setCheckState(Qt::Checked);
 }
 
-QString TfrmplannerReception::Choice::Text() const
-{
-    QStringList names;
-    for (int i = 0; i < list->count(); ++i)
-        if (list->item(i)->checkState() == Qt::Checked)
-            names << list->item(i)->text();
-    return some->isChecked() ? some->text() + ": " + names.join(", ") : QString();
-}
-
 QList<Column<ReceptionRow>> TfrmplannerReception::Columns()
 {
     using R = ReceptionRow;
@@ -229,13 +220,6 @@ void TfrmplannerReception::SaveUserSettings(TRegItem *settings)
 QList<UnitID> TfrmplannerReception::ChosenUnits() const
 {
     return units_.some->isChecked() ? As<UnitID>(units_.Ticked()) : QList{FrameData()->unitID};
-}
-
-QString TfrmplannerReception::Selection() const
-{
-    QStringList chosen{types_.Text(), units_.Text(), users_.Text()};
-    chosen.removeAll({});
-    return chosen.join(", ");
 }
 
 Recordset TfrmplannerReception::GetReceptionList() const
@@ -396,6 +380,7 @@ void TfrmplannerReception::GetDataRowLinks(TZVDataRowLinkList &links)
 
 void TfrmplannerReception::Print()
 {
+    const auto told = ReadForPaper();
     Recordset listed = GetReceptionList();
     if (!listed.IsOpen())
         return;
@@ -418,9 +403,7 @@ void TfrmplannerReception::Print()
     }
     TZVReportManager manager(GetParty(), "Planner_Reception");
     manager.AddMainDataSet("Reception", rows);
-    Recordset selection(QList<FieldDef>{{"Chosen", FieldType::Memo}});
-    selection.AddRow({Selection()});
-    selection.First();
+    const Recordset selection(QList<FieldDef>{{"Chosen", FieldType::Memo}});       // the clinic's own printouts may still name it
     manager.AddXDataset("Selection", selection);
     manager.Execute();
 }

@@ -34,7 +34,6 @@ private:
         QListWidgetItem *Add(const QString &name, int id) const;
         QList<int> Ticked() const;
         void Tick(const QList<int> &ids) const;
-        QString Text() const;           // what is chosen, if not all
 
         QRadioButton *const all, *const some;
         QListWidget *const list;
@@ -48,7 +47,6 @@ private:
 
     Recordset GetReceptionList() const;         // closed when a chosen list has no tick
     QList<UnitID> ChosenUnits() const;
-    QString Selection() const;
     void FillUnitList();
     void FillUserList();
     void FillTimeTypeList();

@@ -276,6 +276,10 @@ void TfrmClassAdminOverView::UpdatePreView()
 
 void TfrmClassAdminOverView::Print()
 {
+    Refresh();
+    SetHidesRows(chkNew, false);            // on paper are all pupils
+    const auto told = TellOnPaper(*ZVSlidePanel->SlideScrollBox);
+    SetHidesRows(chkNew, true);
     if (Year() && School())
         Module().PrintClassList("ClassAdmin_List1", ddSelectDate->GetDate(), Class(), Year(), School(), rdoKon);
 }

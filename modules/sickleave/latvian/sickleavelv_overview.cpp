@@ -238,6 +238,7 @@ void TfrmSickLeaveLvOverViewUser::OpenSheetsCaseBook()
 
 void TfrmSickLeaveLvOverViewUser::Print()
 {
+    const auto told = ReadForPaper();
     RecordRows rows = LoadRows();
     rows.SetSort("Sequence ASC");
     QList<std::pair<QString, QString>> sources{{"PatientAge", "AgeInYears"}};       // printed name, and the server's

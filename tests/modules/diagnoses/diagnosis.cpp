@@ -286,7 +286,7 @@ private slots:
         TestPrinter::Confirm();
         list->Print();
         QVERIFY2(order("Chronic diagnoses") >= 0 && order("Kronisk bronkit") < order("Z92.1") && order("Z92.1") < order("Hypertoni")
-                 && order("Knäledsartros") < order("Övre luft"), qPrintable(printer.text));
+                 && order("Knäledsartros") < order("Övre luft") && order("To:") < 0, qPrintable(printer.text));
         list->findChild<QComboBox *>("cbxPrints")->setCurrentIndex(2);
         AnswerDialog([](QWidget &dialog) {
             QVERIFY(dialog.findChild<QRadioButton *>("rbDateAsc")->isChecked());
@@ -301,7 +301,7 @@ private slots:
             Trigger(dialog, "btnOK");
         });
         list->Print();
-        QVERIFY2(order("Knäledsartros") < 0 && order("Diabetes") > 0 && order("Diabetes") < order("Hypertoni") && order("Övre luft") < 0,
+        QVERIFY2(order("To: 2023-10-02") > 0 && order("Knäledsartros") < 0 && order("Diabetes") > 0 && order("Diabetes") < order("Hypertoni") && order("Övre luft") < 0,
                  qPrintable(printer.text));
 
         for (const int row : {1, 2, 8})

@@ -219,7 +219,7 @@ private slots:
             static_cast<TZVStoredPosForm &>(dialog).OKButton()->click();
         });
         desk.list->Print();
-        QVERIFY2(printer.words.contains(QRegularExpression("Remiss .* due .*Epikris .*Akutbrev")) && !printer.words.contains("EKG"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains(QRegularExpression("From: 2024-06-01 .*Remiss .* due .*Epikris .*Akutbrev")) && !printer.words.contains("EKG"), qPrintable(printer.words));
     }
 };
 

@@ -417,7 +417,8 @@ private slots:
         QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "Knäet"));
         TestPrinter::Confirm();
         frame->Print();
-        QVERIFY2(printer.words.contains("Some records are filtered out") && !printer.words.contains("120/80"), qPrintable(printer.words));
+        for (const char *const text : {"Textfilter: Knäet", "Some records are filtered out"})
+            QVERIFY2(printer.words.contains(text) && !printer.words.contains("120/80"), qPrintable(printer.words));
     }
 
     void settingsPage()

@@ -1,5 +1,6 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/clinicclock.h"
+#include "core/base/guarded.h"
 #include "formats/xml/graphdata.h"
 #include "modules/lab/lab_data.h"
 #include "modules/measurements/timeseries/timeserie_data.h"
@@ -8,6 +9,7 @@
 #include "tests/support/casebooks.h"
 #include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -243,6 +245,28 @@ private slots:
         QCOMPARE(curve->count(), 2);
         frame->findChild<QAction *>("btnGraph1")->trigger();
         QTRY_COMPARE(desk.active->findChildren<TfrmTSGraph1 *>().size(), 2);
+    }
+
+    // Who reads the paper would believe that there is nothing newer.
+    void paperSaysThatValuesAreLeftOut()
+    {
+        CaseBooks desk;
+        TestPrinter printer;
+        auto *const frame = Open(desk, 1);
+        const auto print = [&] {
+            TestPrinter::Confirm();
+            frame->Print();
+            return printer.words;
+        };
+        QVERIFY2(print().contains("From: 2023-06-15") && !printer.words.contains("To:"), qPrintable(printer.words));      // that of the settings
+        QVERIFY(Type(*frame, "ZVDropDownTo", "2024-06-07"));            // without "Update"
+        QVERIFY2(print().contains("From: 2023-06-15; To: 2024-06-07 ") && !printer.words.contains("2024-06-14"), qPrintable(printer.words));
+        {
+            const BrokenLine line(1);
+            guarded(nullptr, [&] { frame->Refresh(); });
+        }
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Result = '4.44' WHERE Analysis = 'P-Glucose'");
+        QVERIFY2(print().contains("4,44"), qPrintable(printer.words));         // not the rows of before
     }
 
     void aValueWithoutATimeStandsOnItsDay()
