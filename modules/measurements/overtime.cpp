@@ -136,6 +136,8 @@ void OverTimeFrame::Refresh()
     ReadAndTell([this] {
         ValueTable table = templates->Ticked().isEmpty() ? ValueTable() : BuildTable();
         SetHidesRows(templates, table.rows.empty());            // else its headings name them
+        const auto told = TellOnPaper(*ZVSlidePanel->SlideScrollBox);
+        table.selection = ToldOnPaper();
         StrGrid->Show(std::move(table));
     });
     FlushMessageQueue();

@@ -27,6 +27,7 @@ struct ValueTable {
     std::vector<Row> rows;
     std::vector<DateTime> columns;
     bool showsTime = false;
+    QString selection;                  // what it is limited to, as paper says it
 
     void Put(Value value);              // into the last column, over what stands there
     const Value *At(int row, int column) const;

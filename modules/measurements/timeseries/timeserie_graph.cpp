@@ -51,15 +51,16 @@ public:
         left_->setTickType(QValueAxis::TicksDynamic);       // at round values: a label that is rounded would stand beside its value
     }
 
-    void Show(const QString &title, std::vector<GraphValue> values)
+    void Show(const QString &title, std::vector<GraphValue> values, int count)      // of those that there are
     {
+        title_ = title;
+        count_ = count;
         std::ranges::stable_sort(values, {}, [](const GraphValue &one) { return one.Point().x(); });
         values_ = std::move(values);
         withTime_ = std::ranges::any_of(values_, &GraphValue::HasTime);
         QList<QPointF> points;
         for (const GraphValue &one : values_)
             points << one.Point();
-        chart()->setTitle(title.toHtmlEscaped());
         Series1->replace(points);
         bottom_->setVisible(!points.isEmpty());
         left_->setVisible(!points.isEmpty());
@@ -177,6 +178,9 @@ private:
         left_->setTickInterval(std::max(step, left_->tickInterval()));      // meanwhile: a small step over a wide range would make millions of ticks
         left_->setRange(view.top(), view.bottom());
         left_->setTickInterval(step);
+        // On paper nobody sees that there is more.
+        const auto shown = std::ranges::count_if(values_, [&](const GraphValue &one) { return view.contains(one.Point()); });
+        chart()->setTitle(((shown < count_ ? TfrmTSGraph1::tr("%1 of %2 values").arg(shown).arg(count_) + " - " : QString()) + title_).toHtmlEscaped());
         left_->setLabelFormat(QString("%.") + QString::number(std::max(0, int(std::ceil(-std::log10(left_->tickInterval()))))) + 'f');
         chart()->layout()->activate();
         viewport()->setCursor(view.width() < all_.width() ? CursorOf(crDrawHand) : Qt::ArrowCursor);
@@ -188,6 +192,8 @@ private:
     QValueAxis *const left_ = new QValueAxis;
     QRubberBand *const band_ = new QRubberBand(QRubberBand::Rectangle, viewport());
     std::vector<GraphValue> values_;
+    QString title_;
+    int count_ = 0;
     QRectF all_, view_;
     QPoint pressed_;
     Marks marks_ = None;
@@ -263,7 +269,7 @@ bool TfrmTSGraph1::DrawGraph()
     for (const GraphData::TXMLGraphItem item : serie.GraphItem())
         if (const DateTime date(item.XAxis()); date >= ZVDFrom->GetDate() && date.Day() <= ZVDTo->GetDate())
             values.push_back({date, item.YAxis()});
-    Chart1->Show(serie.Title(), values);
+    Chart1->Show(serie.Title(), values, serie.GraphItem().Count());
     zoomLevel_ = 0;
     if (!values.empty() && std::exchange(isFirstDraw_, false)) {
         const auto [first, last] = std::ranges::minmax(values, {}, &GraphValue::date);

@@ -297,6 +297,8 @@ void TfrmTimeSerieOverView::OpenGraph()
         title << tr("one of several values of a date");
     // It keeps these values as long as it is open, whatever is corrected meanwhile.
     title << tr("as of %1").arg(DateOnPaper(true, Now()));       // the curve is printed, too
+    if (!table.selection.isEmpty())
+        title << table.selection;
     // ">1000" has no place on the line, and may be the value that matters most. Texts come last: a title that is too long is cut.
     left.removeDuplicates();
     if (!left.isEmpty())

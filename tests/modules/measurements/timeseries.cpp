@@ -269,6 +269,26 @@ private slots:
         QVERIFY2(print().contains("4,44"), qPrintable(printer.words));         // not the rows of before
     }
 
+    void aCurveSaysThatValuesAreLeftOut()
+    {
+        CaseBooks desk;
+        auto *const frame = Open(desk, 1);
+        QVERIFY(Type(*frame, "ZVDropDownTo", "2024-06-07") && Trigger(*frame, "btnUpdate") && Type(*frame, "ZVDropDownTo", "2024-06-14"));
+        QVERIFY(Trigger(*frame, "btnGraph1"));
+        QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
+        auto *const graph = desk.active->GetActiveFrame();
+        const auto title = [&] { return graph->findChild<QChartView *>()->chart()->title(); };
+        const QString whole = title();
+        QVERIFY2(whole.contains(" - From: 2023-06-15; To: 2024-06-07"), qPrintable(whole));
+        QVERIFY(Type(*graph, "ZVDFrom", "2024-06-07") && Trigger(*graph, "btnRefresh"));
+        QCOMPARE(title(), "1 of 11 values - " + whole);
+        QVERIFY(Type(*graph, "ZVDFrom", "2024-01-01") && Trigger(*graph, "btnRefresh"));
+        QCOMPARE(title(), whole);
+        for (int i = 0; i < 10; ++i)
+            QTest::keyClick(graph->findChild<QChartView *>(), Qt::Key_Plus);
+        QVERIFY2(title().contains(" of 11 values - "), qPrintable(title()));
+    }
+
     void aValueWithoutATimeStandsOnItsDay()
     {
         CaseBooks desk;
@@ -321,7 +341,7 @@ private slots:
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(name) + " - as of 2024-06-15 08:05 - not in the curve: &gt;33");
+            QCOMPARE(chart.title(), QString(name) + " - as of 2024-06-15 08:05 - From: 2023-06-15 - not in the curve: &gt;33");
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
