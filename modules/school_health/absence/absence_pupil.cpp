@@ -67,7 +67,8 @@ Recordset TfrmPupilAbsencePatientOverView::AbsencesOfYear()
     if (!years.contains(year_))
         year_ = years.value(0);
     cboSchoolYear->clear();
-    cboSchoolYear->addItems(years);
+    for (const QString &year : std::as_const(years))
+        cboSchoolYear->addItem(year, year);         // with a value, since the first does not stand for all
     cboSchoolYear->setCurrentIndex(int(years.indexOf(year_)));
 
     absences.SetOnFilterRecord([year = year_](const Recordset &one) { return one.Text("SchoolYear") == year; });

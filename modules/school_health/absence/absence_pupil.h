@@ -36,7 +36,11 @@ private:
     void UpdateButtons() override;
     void DeleteRows(const std::vector<PupilAbsence> &absences) override;
     bool PrintCard(const PupilAbsence &absence, bool) override { return Module().PrintPupilAbsence("Absence_Card1_PatAdm", Ask(&IAbsence::GetAbsence, absence.id)); }
-    void PrintList() override { Module().PrintPupilAbsence("Absence_List1_PatAdm", AbsencesOfYear()); }
+    void PrintList() override
+    {
+        const auto told = ReadForPaper();
+        Module().PrintPupilAbsence("Absence_List1_PatAdm", AbsencesOfYear());
+    }
 
     QComboBox *const cboSchoolYear;
     QRadioButton *const btnDateDesc;

@@ -184,6 +184,24 @@ private slots:
         }
     }
 
+    // The list has one school year at a time, and paper without a word would pass for all.
+    void theSchoolYearIsTold()
+    {
+        SchoolDesk desk;
+        desk.clinic.Run("UPDATE SchoolAbsence SET SchoolYear = '2022/2023' WHERE SchoolAbsenceID = 4");
+        desk.Show(4711);
+        auto *const frame = desk.Open<ListFrame>(overviewCommand);
+        frame->ToggleSlidePanel();
+        TestPrinter printer;
+        for (const QString year : {"2023/2024", "2022/2023"}) {
+            QVERIFY(Type(*frame, "cboSchoolYear", year));
+            QCOMPARE(frame->findChild<QLabel *>("lblSelection")->text(), "School year: " + year);
+            TestPrinter::Confirm();
+            frame->Print();
+            QVERIFY2(printer.words.contains("School year: " + year), qPrintable(printer.words));
+        }
+    }
+
     void anImportedOneIsOnlyRead()
     {
         SchoolDesk desk;
