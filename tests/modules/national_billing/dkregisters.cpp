@@ -144,9 +144,12 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY(printer.words.contains("Skolelæge") && printer.words.contains("Søren Møller"));
+        QVERIFY(printer.words.contains("Skolelæge") && printer.words.contains("Søren Møller") && printer.words.contains("From: "));
         InstallErrorHandler();
         Tick(*list, {0, 1});
+        TestPrinter::Confirm();
+        list->Print();
+        QVERIFY2(!printer.words.contains("From: "), qPrintable(printer.words));         // these rows the user has chosen himself
         QVERIFY(Trigger(*list, "btnDelete"));
         QCOMPARE(answers.texts.last(), "Can not delete referral because it is referenced by one or more bills");
         QCOMPARE(desk.Count("EDkReferral"), 2);
