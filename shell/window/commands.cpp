@@ -11,7 +11,6 @@
 #include "shell/window/actions.h"
 #include "shell/window/containers.h"
 #include "shell/window/opencasebook.h"
-#include "shell/window/startlist.h"
 #include "shell/window/window.h"
 
 namespace {
@@ -65,8 +64,6 @@ void MainCommands::ExecuteCommandText(const QString &text)
         RunWaiting();
     });
     Run(text);
-    if (text != closeJournal)
-        main_.startList->GoOn();
 }
 
 bool MainCommands::MustWait() const

@@ -300,7 +300,7 @@ void MainSession::StartSession(const TUserRec &user, int adminLevel)
         const UIDisabled disabled(*main_.actions);
         main_.containers->ActivateContainer(main_.GetActiveContainer() ? main_.GetActiveIndex() : index);
     }
-    main_.startList->GoOn();
+    main_.startList->Begin();
 }
 
 void MainSession::SetupSession()

@@ -1,4 +1,5 @@
 #include "shell/window/startlist.h"
+#include "controls/secondclick.h"
 #include "core/base/dates.h"
 #include "core/base/error.h"
 #include "core/base/files.h"
@@ -23,13 +24,13 @@ QString HeadOf(const QString &line)
 
 StartList::StartList(TfrmMain &main) : main_(main)
 {
-    tmrStartMacro_.setInterval(100);
     tmrStartMacro_.setSingleShot(true);
-    on(&tmrStartMacro_, &QTimer::timeout, this, &StartList::RunNextLine);
+    on(&tmrStartMacro_, &QTimer::timeout, this, &StartList::Run);
 }
 
 bool StartList::Load()
 {
+    lines_.clear();                     // an error may have ended the list
     for (const QString &name : {savedWork, QString("debug.txt")}) {
         QFile file(FindFile(GetUserDataFolder(), name));
         if (!file.open(QIODevice::ReadOnly))
@@ -61,26 +62,31 @@ bool StartList::ApplyDebugSwitches()
     return debugMenu;
 }
 
-void StartList::GoOn()
+void StartList::Begin()
 {
     if (!lines_.isEmpty())
-        tmrStartMacro_.start();
+        tmrStartMacro_.start(0);
 }
 
-void StartList::RunNextLine()
+// All of it before the first key: the user may search for his next patient at once, and another casebook would come in front of that one and take his note.
+void StartList::Run()
 {
-    if (lines_.isEmpty())
-        return;
-    if (QApplication::activeModalWidget())
-        return tmrStartMacro_.start();          // a dialog belongs to the casebook behind it
-    const QString line = lines_.first(), head = HeadOf(line);
+    const SecondClickGuard::Unasked unasked;            // it asks for which day a casebook is opened
+    while (!lines_.isEmpty()) {
+        if (QApplication::activeModalWidget())
+            return tmrStartMacro_.start(10);            // a dialog belongs to the casebook behind it
+        if (!RunLine(lines_.takeFirst()))
+            return;
+    }
+}
+
+// False: the list ends there.
+bool StartList::RunLine(const QString &line)
+{
+    const QString head = HeadOf(line);
     if (head == "journal") {
         main_.ExecuteCommandText("Journal" + line.mid(head.size()));
-        if (!lines_.isEmpty())
-            lines_.removeFirst();
-        return;
-    }
-    if (head == "autorun") {
+    } else if (head == "autorun") {
         const auto number = [&](int field) {
             const QString text = line.section(':', field, field);
             bool isNumber = false;
@@ -89,18 +95,13 @@ void StartList::RunNextLine()
                 throw ConvertError(tr("\"%1\" is not a number").arg(text));
             return value;
         };
-        if (UserID(number(1)) == main_.frameData->user.userID && UnitID(number(2)) == main_.frameData->unitID) {
-            lines_.removeFirst();
-            ForgetJob();
-        } else {
-            lines_.clear();             // another user's work, which waits for that user
-        }
-    } else if (head.startsWith('-')) {
-        lines_.removeFirst();
+        if (UserID(number(1)) != main_.frameData->user.userID || UnitID(number(2)) != main_.frameData->unitID)
+            return false;               // another user's work, which waits for that user
+        ForgetJob();
     } else {
-        return;
+        return head.startsWith('-');
     }
-    tmrStartMacro_.start();
+    return true;
 }
 
 bool StartList::Stop()

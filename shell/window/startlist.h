@@ -11,14 +11,15 @@ public:
 
     bool Load();                                        // true: from "debug.txt"
     bool ApplyDebugSwitches();                          // true: the "&Debug" menu is to be shown
-    void GoOn();                                        // after the login, and after each command
+    void Begin();                                       // after the login
     bool Stop();                                        // false: a macro was still running, which is stopped too
 
     void SaveJob();                                     // what is open now opens at the next login
     static void ForgetJob();
 
 private:
-    void RunNextLine();
+    void Run();
+    bool RunLine(const QString &line);
 
     TfrmMain &main_;
     QStringList lines_;

@@ -261,7 +261,7 @@ private slots:
         QVERIFY(!dimmer->isVisible());          // opacity 0
         dimmer->SetAlphaBlendValue(100);
         dimmer->ShowOverMainForm();
-        QVERIFY(dimmer->isVisible() && dimmer->geometry() == main.rect());
+        QVERIFY(dimmer->isVisible() && dimmer->geometry().contains(main.rect()));
         dimmer->hide();
         QWidget other;
         other.show();

@@ -5,6 +5,23 @@
 #include "tests/shell/note.h"
 #include "tests/support/run/run.h"
 
+namespace {
+class KeysSeen : public QObject {
+public:
+    explicit KeysSeen(std::function<void()> tell) : tell_(std::move(tell)) { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject *object, QEvent *event) override
+    {
+        if (event->type() == QEvent::KeyPress && object->isWindowType())
+            tell_();
+        return false;
+    }
+
+    const std::function<void()> tell_;
+};
+}
+
 class TestStartList : public QObject {
     Q_OBJECT
 
@@ -73,12 +90,12 @@ private slots:
             client->GetActiveContainer()->GetParty()->isPrivate = true;
             Trigger(client.window, "act01SaveJob");
         }
-        MainWindow client("siv");
         bool isPrivate = false;
         AnswerDialog([&](QWidget &dialog) {
             isPrivate = dialog.findChild<QCheckBox *>("chkPrivate")->isChecked();
             Trigger(dialog, "btnOk");
         });
+        MainWindow client("siv");
         QTRY_COMPARE(client->containers->Count(), 3);
         QVERIFY(isPrivate);
         for (const auto &[index, expected] : {std::pair(1, "2024-06-07 Anna Berg 1 1"), {2, "2024-06-15 Siv Norén 1 0"}}) {
@@ -102,12 +119,12 @@ private slots:
             Trigger(client.window, "act01SaveJob");
         }
         SetNow(opened.AddDays(2));
-        MainWindow client;
         bool asked = false;
         AnswerDialog([&](QWidget &dialog) {
             asked = true;
             dialog.close();
         });
+        MainWindow client;
         QTRY_COMPARE(client->containers->Count(), 3);
         QVERIFY(!asked);
         QDialog(&client.window).exec();                 // the answer that was not needed
@@ -160,14 +177,28 @@ private slots:
     void aDialogKeepsItsCasebook()
     {
         Write("auto.run", "Journal:7:4711#\nJournal:7:516#");
-        MainWindow client;
-        QDialog dialog(&client.window);
+        QDialog dialog;
         dialog.setModal(true);
         dialog.show();
+        MainWindow client;
         QTest::qWait(350);
         QCOMPARE(client->containers->Count(), 1);
         dialog.close();
         QTRY_COMPARE(client->containers->Count(), 3);
+    }
+
+    // Who finds his next patient at once writes in that casebook, and not in one that opens by itself after it.
+    void noKeyComesBetweenTheCasebooks()
+    {
+        Write("auto.run", "Journal:7:4711#\nJournal:7:516#\nJournal:9:4711#");
+        QSet<int> open;
+        QTimer fingers;
+        MainWindow client;
+        connect(&fingers, &QTimer::timeout, this, [&] { qt_handleKeyEvent(client->windowHandle(), QEvent::KeyPress, Qt::Key_F3, {}, {}); });
+        const KeysSeen keys([&] { open << client->containers->Count(); });
+        fingers.start(1);
+        QTest::qWait(500);
+        QCOMPARE(open, QSet{4});
     }
 
     void supportSwitchesOnTheCommandLog()
