@@ -497,6 +497,24 @@ private slots:
             }
     }
 
+    // The dosage reads as before, but the drug was the wrong one.
+    void whatWaitsIsNamedAsTheListHasItNow()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            const int message = office.Prescribe(forms, drug, drug);
+            office.Change(entries, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                row.Set("Name", "Kodprov");
+                rows.Save(type, row);
+            });
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Open"), "Kodprov");
+            const DataRowID record(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
+            if (forms)
+                QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(record, Office::MessageType(forms)));
+        }
+    }
+
     // An older entry has the tick alone, and its form the words.
     void aDrugThatIsTakenDailyNowDoesNotLeaveAsOneForWhenItIsNecessary()
     {
@@ -509,6 +527,20 @@ private slots:
             rows.Save(type, row);
         });
         QCOMPARE(office.network.Waiting(), 0);
+
+        // The pharmacy goes on with one for when it is necessary, though the dosage reads the same. A plain renewal has nothing beside it.
+        for (const auto &[entries, forms, isDaily] : {std::tuple(rcPresc, 0, true), {rcPresc, 0, false}, {rcPrescSV, rcPrescSVForm, false}}) {
+            QVariantMap entry{{"Name", "Kodprov"}, {"Dosage", "1x1"}, {"WhenNecessary", true}};
+            const DataRowID former = office.Add(entries, entry, 515);
+            office.Prescribe(forms, former);
+            office.network.Fetch();
+            office.Today();
+            entry.insert({{"WhenNecessary", !isDaily}, {"ChangesDataRowID", former.value}});
+            const int message = office.Prescribe(forms, office.Add(entries, entry, 515));
+            office.network.Fetch();
+            const DataRowID sent(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov" : "");
+        }
     }
 
     // The patient could fetch the drug twice.
@@ -544,7 +576,36 @@ private slots:
             office.sender->SetToSend(office.anna, newer, "Not sent yet");
             QVERIFY(office.SendRecord(older, Office::MessageType(forms)));
             QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(newer, Office::MessageType(forms)));
+            const auto isListed = [&] { return office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", newer.value); };
+            QVERIFY(!isListed());
+            office.Run("UPDATE ToSend SET AfterMsgOutID = NULL");           // by an older program: what has been told since is not known
+            QVERIFY(isListed());
+
+            // One that nobody had asked for is sent after a newer one.
+            const DataRowID kept = office.WriteForm(forms, other);
+            QVERIFY(office.SendRecord(office.WriteForm(forms, other), Office::MessageType(forms)));
+            QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(kept, Office::MessageType(forms)));
         }
+    }
+
+    // Without forms the user is told of the new dosage that the pharmacy has, and may send the former one again.
+    void aDrugThatIsSentAloneLeavesAgainWhenTheUserSaysSo()
+    {
+        Office office;
+        const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}}, 515);
+        const auto sentSince = [&] { return office.sender->GetSentVersions(office.anna, drug).Text("SentSince"); };
+        const auto send = [&](DataRowID entry) {
+            office.Prescribe(0, entry);
+            QVERIFY(!office.network.Fetch().isEmpty());
+            office.Today();
+        };
+        send(drug);
+        const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"ChangesDataRowID", drug.value}}, 515);
+        send(next);
+        office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
+        QCOMPARE(sentSince(), "Penprov");
+        send(drug);
+        QCOMPARE(sentSince(), "");
     }
 
     // A renewal that is on its way, or still to be sent, is another prescription than the one that the pharmacy has.
@@ -594,6 +655,18 @@ private slots:
             QVERIFY(office.Sent(last).Bool("AppAckError"));
             const Recordset list = office.messages->GetOwnRowsToSend(office.anna);
             QVERIFY(list.RecordCount() == 1 && list.Get<DataRowID>("DataRowID") == record(first));
+
+            // At a pharmacy that did not have it yet a form is no correction: the renewal that waits has nothing to tell any more.
+            const DataRowID other = office.Add(entries, {{"Name", "Kodprov"}}, 515);
+            const int there = office.Prescribe(forms, other);
+            QVERIFY(take(there));
+            const int waiting = office.Prescribe(forms, other);
+            office.messages->CancelOutMessage(office.anna, waiting);
+            office.messages->RestoreOutMessage(office.anna, waiting);
+            const auto isListed = [&] { return office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", record(waiting).value); };
+            QVERIFY(isListed());
+            send(there, AddressID(8));
+            QVERIFY(!isListed());
         }
     }
 
@@ -620,7 +693,8 @@ private slots:
                        {"WPSDPFS", nullptr, "A drug of it has been sent in another prescription"},
                        {"PFDP", nullptr, nullptr, "Penprov"}, {"PFDPC", nullptr, nullptr, "Penprov"}, {"PFDPFR", nullptr, nullptr, "Penprov"},
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
-                       {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""}};
+                       {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
+                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
