@@ -1,5 +1,6 @@
 #include "framework/toolframe.h"
 #include "controls/secondclick.h"
+#include "framework/containerpage.h"
 
 namespace {
 class Accelerators : public QObject {
@@ -23,14 +24,14 @@ private:
         key->setAccepted(withoutText.isAccepted());
         return true;
     }
-    // Menu bar and both halves of a split page may use the same letter with Alt. It belongs to the frame with the focus, or else to the menu bar, but never to
-    // the frame beside: the record there would be signed half written.
+    // Menu bar and both halves of a split page may use the same letter with Alt. It belongs to the frame in use, or else to the menu bar, but never to the frame
+    // beside: the record there would be signed half written.
     static bool IsOfFrame(QObject *receiver, QEvent *e)
     {
         if (e->type() != QEvent::Shortcut)
             return false;
         const QKeySequence key = static_cast<QShortcutEvent *>(e)->key();
-        const TZVToolFrame *const frame = FrameOf(QApplication::focusWidget()), *const other = FrameOf(qobject_cast<QWidget *>(receiver));
+        const TZVToolFrame *const frame = FrameInUse(), *const other = FrameOf(qobject_cast<QWidget *>(receiver));
         if (static_cast<QShortcutEvent *>(e)->isAmbiguous()
             && (SecondClickGuard::IsKeyDropped() || (frame && Press(frame, key))))          // or a letter that is held down would delete one row after the other
             return true;
@@ -42,6 +43,17 @@ private:
             QCoreApplication::sendEvent(menus, &letter);
         }
         return true;
+    }
+    // After a click in the navigator or on a caption, and from the menu bar, it is the one that is marked.
+    static TZVToolFrame *FrameInUse()
+    {
+        if (TZVToolFrame *const frame = FrameOf(QApplication::focusWidget()))
+            return frame;
+        const QWidget *const window = QApplication::activeWindow();
+        for (const FramesetPage *const page : window ? window->findChildren<FramesetPage *>() : QList<FramesetPage *>())
+            if (page->isVisible())
+                return qobject_cast<TZVToolFrame *>(page->FocusedFrame());
+        return nullptr;
     }
     static TZVToolFrame *FrameOf(QWidget *part)
     {

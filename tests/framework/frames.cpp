@@ -2,6 +2,7 @@
 #include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
+#include "framework/containerpage.h"
 #include "framework/miniframe.h"
 #include "framework/module.h"
 #include "framework/settingsframe.h"
@@ -378,11 +379,23 @@ private slots:
             QTest::qWait(150);
             QCOMPARE(pressed[1], before);
         }
-        auto *const patients = new QTreeWidget(both);       // who has just chosen there means the page
+        left->button->setText("&New");
+        left->button->setEnabled(true);
+        auto *const page = new FramesetPage(both);
+        page->Split(Qt::Horizontal);
+        page->Pane(0)->SetFrame(left);
+        page->Pane(1)->SetFrame(right);
+        page->show();
+        auto *const patients = new QTreeWidget(both);       // who has just chosen there means the page, and the half that is marked
         patients->show();
-        patients->setFocus();
-        QTest::keyClick(patients, Qt::Key_N, Qt::AltModifier);
-        QTRY_COMPARE(pressed[1], before + 1);
+        for (const int marked : {1, 0, 1}) {
+            const std::array expected{pressed[0] + !marked, pressed[1] + marked};
+            page->focused = marked;
+            patients->setFocus();
+            QTest::keyClick(patients, Qt::Key_N, Qt::AltModifier);
+            QTRY_COMPARE(pressed[marked], expected[marked]);
+            QCOMPARE(pressed[!marked], expected[!marked]);
+        }
     }
 };
 
