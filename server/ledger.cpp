@@ -106,26 +106,32 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return !each.isCanceled && (each.isRefused || each.HasCome()) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
+QString Ledger::Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const
+{
+    const int drug = DrugOf(entry);
+    const Message *const last = Last([&](const Message &each) {
+        return each.record != record && each.HasCome() && each.says.contains(drug) && !IsReplaced(each) && isSeen(each.record);
+    });
+    return last && !last->says[drug].isTaken ? last->says[drug].name : QString();
+}
+
 QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &isSeen) const
 {
-    const Record record = records_.value(id);
     QStringList former;
-    for (const Line &line : record.lines) {
-        const Message *const last = Last([&](const Message &each) { return each.record != id && each.HasCome() && each.says.contains(line.drug); });
-        // Who has stopped the drug has heard that the pharmacy has it.
-        if (taken_.contains(line.drug) && last && isSeen(last->record) && !IsTakenAs(line.drug, last->says[line.drug], record.isAlone))
-            former << last->says[line.drug].DisplayName();
-    }
+    for (const Line &line : records_.value(id).lines)
+        if (!line.present.isEmpty())    // who has stopped the drug has heard that the pharmacy has it
+            former << Former(line.drug, id, isSeen);
+    former.removeAll(QString());
     former.sort();
     former.removeDuplicates();
     return former;
 }
 
-bool Ledger::IsTakenAs(int entry, const TakenDrug &told, bool isAlone) const
+std::optional<bool> Ledger::SaysDose(DataRowID id, int entry) const
 {
-    return std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
-        return isAlone ? now.IsTakenLike(told) : now.IsSameDrug(told) && now.Says(told.dosage);
-    });
+    const Record record = records_.value(id);
+    const auto line = std::ranges::find(record.lines, DrugOf(entry), &Line::drug);
+    return record.isDeleted || line == record.lines.end() ? std::nullopt : std::optional(line->isDose);
 }
 
 bool Ledger::IsLastThere(DataRowID entry) const
@@ -201,8 +207,12 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
         sent << each.id;
     Recordset rows = store.Read(QString("SELECT l.*, s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
                                         "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries), {SqlValue::List(sent)});
-    for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
-        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[DrugOf(rows.Int(list.lines ? "PrescDataRowID" : "DataRowID"))] = drug;
+    for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
+        const int drug = DrugOf(rows.Int(list.lines ? "PrescDataRowID" : "DataRowID"));
+        const bool isTaken = std::ranges::any_of(taken_.values(drug), [&](const TakenDrug &now) {
+            return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
+        });
+        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[drug] = {told.DisplayName(), isTaken};
         rows.Next();
     }
 }
@@ -214,28 +224,33 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         int id;
     };
     const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
-    std::vector<Entry> taken;
+    std::vector<Entry> taken, written;
     QSet<int> changed;
-    Recordset rows = store.Read(QString("SELECT e.*, r.Deleted, r.CancelDataRowID FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID AND r.LastVersion = e.Version "
+    Recordset rows = store.Read(QString("SELECT e.*, r.LastVersion, r.Deleted, r.CancelDataRowID FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID "
                                         "WHERE e.OriginDataRowID IN "
                                         "(SELECT o.OriginDataRowID FROM %2 l JOIN %1 o ON o.DataRowID = l.%3 WHERE l.DataRowID IN ?)")
                                     .arg(list.entries, lines, entryID), {records});
     for (auto drugs = KnownOfRows<TakenDrug>(rows); !rows.Eof(); rows.Next()) {
         const int id = rows.Int("DataRowID");
         drugs_[id] = rows.Int("OriginDataRowID");
+        written.push_back({drugs[rows.RecNo() - 1], id});
+        if (rows.Int("Version") < rows.Int("LastVersion"))
+            continue;
         rows.Bool("Deleted") ? deleted_ << id : changed << rows.Int("ChangesDataRowID");
         if (!rows.Bool("Deleted") && rows.IsNull("CancelDataRowID"))
-            taken.push_back({drugs[rows.RecNo() - 1], id});
+            taken.push_back(written.back());
     }
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
-    for (const Entry &entry : taken)
-        taken_.insert(DrugOf(entry.id), entry);
+    for (const Entry &entry : written)
+        if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
+            taken_.insert(DrugOf(entry.id), entry);
 
     rows = store.Read(QString("SELECT l.* FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version WHERE l.DataRowID IN ?").arg(lines), {records});
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
+        line.isDose = std::ranges::any_of(taken_.values(line.drug), [&](const TakenDrug &now) { return now.Says(drug.dosage); });
         if (entry < 0)                  // on no list
             line.present << entry;
         for (const Entry &now : taken)

@@ -20,7 +20,11 @@ public:
         DateTime created, left;
         bool isRefused = false, isCanceled = false, hasFile = false;
         QList<int> tells = {};
-        QHash<int, TakenDrug> says = {};        // of each drug, by its number
+        struct Told {
+            QString name;
+            bool isTaken = false;       // so, now
+        };
+        QHash<int, Told> says = {};     // of each drug, by its number
 
         bool Waits() const { return left.IsEmpty() && !isCanceled; }
         bool HasCome() const { return !left.IsEmpty() && !isRefused; }
@@ -37,6 +41,7 @@ public:
     const Message *Last(const std::function<bool(const Message &)> &that) const;
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
 
+    int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
@@ -49,10 +54,11 @@ public:
     // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
-    // The drugs that the pharmacy has from another record, as that has told them, and the patient takes otherwise now. Beside that record, or when it does not
-    // leave, the pharmacy goes on with them. "isSeen": the caller may read the other one.
-    QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
-    bool IsTakenAs(int entry, const TakenDrug &told, bool isAlone) const;       // the drug of this entry, now
+    // The drug of this entry as the pharmacy has it from another record, when the patient takes it otherwise now. Beside that record, or when it does not leave,
+    // the pharmacy goes on with it. "isSeen": the caller may read the other one.
+    QString Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
+    QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;           // of all its drugs
+    std::optional<bool> SaysDose(DataRowID record, int entry) const;            // in which the drug is taken now; none: the record has it no more
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
     bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
@@ -66,6 +72,7 @@ private:
         QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isFormer = false;          // they say something else, or there are none
+        bool isDose = false;            // that the patient takes now, maybe of another strength
     };
     struct Record {
         int version = 0;
@@ -76,13 +83,12 @@ private:
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
-    int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool TellsDrug(const Message &message, int drug) const;
     bool Has(DataRowID record, int until, AddressID receiver = {}) const;
     bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
 
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
-    QMultiHash<int, TakenDrug> taken_;  // by drug
+    QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
     QSet<int> deleted_;                 // entries
 };

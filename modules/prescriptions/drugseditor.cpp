@@ -246,7 +246,7 @@ bool DrugsEditor::Save()
             given << line->Listed;
     QList<Former> former;
     for (const PrescEntry &drug : std::as_const(given))
-        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID));
+        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
                              && !Module().IsGivenOut(opened);
@@ -255,8 +255,8 @@ bool DrugsEditor::Save()
         DataSaved();
     }
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
-    if (isCorrected && !(lines_[0]->Listed.IsSameDrug(opened) && Module().IsGivenOut(lines_[0]->Listed)))
-        Module().TellPharmacyHas(opened);       // a call would stop the right prescription when only a slip was put right
+    if (isCorrected)
+        Module().TellPharmacyHas(opened);
     TellOfFormer(former);
     return hasGoneOut;
 }
@@ -265,32 +265,23 @@ bool DrugsEditor::Save()
 // dispenses beside the new one.
 void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
-    if (drugs.isEmpty())
-        return;
-    const Sent own = outputs_->OutBox();
-    const PrescEntries list = Module().ReadList();
+    const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
     QStringList told, rest;
-    for (const auto &[drug, before] : drugs) {
-        const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : DataRowID());
-        const std::optional<PrescEntry> now = Module().TakenOf(list, drug);
-        const TakenDrug given = before.IsNull("Dosage") ? TakenDrug(drug) : KnownOfRow<TakenDrug>(before);
-        const bool isAsThere = now && now->IsSameDrug(given) && now->Says(given.dosage);
-        const bool hasWaited = !before.IsEmpty() && before.IsNull("Dosage") && !before.Int("WaitsFor") && !before.Bool("CalledBack");
-        const QString waits = (hasWaited && (!own.waitsFor || sent.Bool("CalledBack"))) || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QString();
-        QString text;
-        if (before.Bool("HasLeft") && !isAsThere)
-            text = PharmacyGoesOnWith(given.DisplayName());
-        else if (sent.Bool("MayStillLeave") && !own.mayBeHeld)      // else he has heard that the new one waits if the former one has left
-            text = tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
-                      "look into the outbox later.");
-        else if (hasWaited && !waits.isEmpty())
-            text = tr("The former prescription of %1 does not leave any more.");
-        told << text.replace("%1", given.DisplayName());
+    for (const auto &[drug, wasCalledBack] : drugs) {
+        const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : drug.id);
+        const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
+        const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
+        if (const QString former = sent.Text("Former"); !former.isEmpty())
+            told << PharmacyGoesOnWith(former);
+        else if (mayStillLeave && !own.mayBeHeld)       // else he has heard that the new one waits if the former one has left
+            told << tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
+                       "look into the outbox later.").arg(drug.DisplayName());
+        else if (isCalledBack && !waits.isEmpty())
+            told << tr("The former prescription of %1 does not leave any more.").arg(drug.DisplayName());
         rest << waits;
     }
     told << rest;
     told.removeDuplicates();
-    told.removeAll(QString());
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

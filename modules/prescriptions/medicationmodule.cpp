@@ -86,24 +86,22 @@ bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage
 
 bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 {
-    const Recordset sent = GetSentDrug(drug.id);
-    const QString told = sent.Text("Dosage");
-    return !sent.IsNull("Dosage") && drug.IsCurrent() && IsSameDose(drug.Taken(), {told, {}, WasTakenWhenNecessary(drug.id, told)});
+    return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
 }
 
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
     const Recordset sent = GetSentDrug(drug.id);
     QStringList told;
-    if (sent.Bool("HasLeft") && !sent.Bool("IsAsTaken"))        // a call would stop the right one when a new dosage was deleted, or changed back
-        told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.");
+    if (const QString former = sent.Text("Former"); !former.isEmpty())
+        told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.").arg(former);
     if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
         told << tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has "
                    "been sent already: look into the outbox later.");
     if (told.isEmpty() && sent.Bool("CalledBack"))
         told << tr("The prescription of %1 had not left yet, and is called back.")
                     + (sent.Bool("MayBeOnPaper") ? "\r\n" + tr("If it was printed, the paper can still be dispensed.") : QString());
-    const QString waits = WhoSends(sent);
+    const QString waits = WhoSends(sent).join("\r\n");
     if (told.isEmpty() && (more.isEmpty() || waits.isEmpty()))
         return;
     told = {told.join("\r\n").replace("%1", drug.DisplayName()), more, waits};
@@ -111,9 +109,12 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
-QString MedicationModule::WhoSends(const Recordset &sentDrug)
+QStringList MedicationModule::WhoSends(const Recordset &sentDrug)
 {
-    return Sent{.waitsFor = sentDrug.Get<UserID>("WaitsFor"), .open = sentDrug.Text("Open"), .refusal = sentDrug.Text("Refusal")}.WhoSends();
+    QStringList told;
+    for (const QString &record : sentDrug.Text("ToSend").split(',', Qt::SkipEmptyParts))
+        told << GetSent(DataRowID(record.toInt())).WhoSends();
+    return told;
 }
 
 QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)

@@ -675,19 +675,19 @@ private slots:
     {
         // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent, or answers; a new Dosage;
         // Stop: 'T'.
-        // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: it has left, may still leave,
-        // is called back, is on Paper; and the dosage that was given out.
+        // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: the pharmacy goes on with a
+        // Former one; it is Given out as it is taken; it May still leave, is Called back, is on Paper, is to be Sent. Behind "|": where there are no forms.
         // 'E' deletes the entry in its present dosage, and "K" corrects it; "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then:
         // what stands there, of forms with "|" between; a drug that is sent by itself stands there once.
         // 'N' writes the same dosage anew, and "H" hides what was sent first in another unit. Then: what the pharmacy goes on with beside what was sent last.
         constexpr struct {
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
-        } stories[] = {{"", "|-"}, {"P", "|-"}, {"PT", "C|-"}, {"PST", "M|1x1"}, {"PFT", "L|1x1"}, {"PFR", "|-"}, {"PFP", "L|-"}, {"PFPC", "LC|1x1"},
-                       {"PFPST", "LM|1x1"}, {"PFPFR", "L|-"}, {"PFD", "L|1x1"}, {"PFDPT", "LC|1x1"}, {"PFDPF", "L|1x2"}, {"PSDPT", "MC|1x1"},
-                       {"PFX", "L|1x1"}, {"PX", "|-"}, {"PSX", "M|1x1"}, {"PF-", "L|-"}, {"PF-AF", "|-"}, {"PF-BF", "L|1x1"}, {"WPT", "CP|1x1"},
-                       {"PFRPFR", "|-", "Refused by Apoteket Norr"}, {"PFRPF", "L|1x1", ""}, {"PD", "C|-", "To Apoteket Norr"}, {"PDE", "C|-", "To Apoteket Norr"},
-                       {"PDPE", "C|-", "To Apoteket Norr"}, {"PFRDUE", "|-", ""}, {"PFRDPFRE", "|-", "Refused by Apoteket Norr"},
-                       {"PFQD", "L|-", "Previous version has been sent"}, {"PPFRT", "|-", ""}, {"PDPFRT", "|-"}, {"PDPFRE", "|-"},
+        } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", ""}, {"PFPC", "GC"},
+                       {"PFPST", "FM"}, {"PFPFR", "S"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
+                       {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-AF", ""}, {"PF-BF", "G"}, {"WPT", "CP"},
+                       {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
+                       {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "", ""}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
+                       {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},
                        {"PFQDPFE", nullptr, "This version has been sent|Previous version has been sent"},
                        {"PFKDPE", nullptr, "Previous version has been sent|To Apoteket Norr"}, {"PDPFEUQ", nullptr, "Previous version has been sent"},
                        {"WPSDPFS", nullptr, "A drug of it has been sent in another prescription"},
@@ -774,11 +774,11 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString(sent.Bool("HasLeft") ? "L" : "") + (sent.Bool("MayStillLeave") ? "M" : "") + (sent.Bool("CalledBack") ? "C" : "")
-                           + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + '|'
-                           + (sent.IsNull("Dosage") ? "-" : sent.Text("Dosage"));
+                    return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : "") + (sent.Bool("MayStillLeave") ? "M" : "")
+                           + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + (sent.Text("ToSend").isEmpty() ? "" : "S");
                 };
-                QVERIFY2(!answer || ask(office.anna) == answer, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), answer)));
+                const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);
+                QVERIFY2(!answer || ask(office.anna) == due, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), due)));
                 QStringList listed;
                 for (Recordset each = office.messages->GetOwnRowsToSend(office.anna); !each.Eof(); each.Next())
                     listed << each.Text("Description");
@@ -789,7 +789,7 @@ private slots:
                     QCOMPARE(steps + office.sender->GetSentVersions(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt()))
                                          .Text("Former"), steps + QString(former));
                 office.Run("UPDATE DataRow SET Private = 1, UnitID = 3, OwnerID = 12 WHERE PatientID = 515");
-                QCOMPARE(ask(office.Open(13, 4)), "|-");        // another unit may not read it
+                QCOMPARE(ask(office.Open(13, 4)), "");          // another unit may not read it
                 QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));
                 office.Today();
                 office.network.Fetch();

@@ -41,11 +41,10 @@ public:
     // Stores a new row. Fields that are not written there are copied from the changed one.
     virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
-    // What has become of a drug, in whatever dosage it was prescribed. One row: HasLeft, the pharmacy has it; IsAsTaken, as the patient takes it now;
-    // MayStillLeave, it is to be called back, and the message folder does not answer; CalledBack, its last message was; MayBeOnPaper, the patient may have it so,
-    // too; WaitsFor, on whose "To send" list it stands, with Open and Refusal as of IDRMsgOut; Name, Strength, StrengthNum, StrengthUnit, Form and Dosage, as the
-    // last prescription has them that was given out, also on paper. They are null when there is none, or a later one is still to leave.
-    // "beside" is a form, or a prescription that is sent by itself, of which nothing is told.
+    // What has become of a drug, in whatever dosage it was prescribed. One row: Former, the drug as the pharmacy has it and goes on with it, though the patient
+    // takes it otherwise now; IsGivenOut, the pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; MayStillLeave, it is to be called
+    // back, and the message folder does not answer; CalledBack, its last message was; MayBeOnPaper, he may have it so, too; ToSend, the records with it that stand
+    // on "To send", as "12,13". "beside" is a form that does not count, or a drug that is sent by itself: its present dosage does not.
     virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}) = 0;
 
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;

@@ -193,61 +193,48 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     const QString lines = forms ? QString("f.DeliveryType FROM %1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version")
                                       .arg(forms->table, forms->children[0].name)
                                 : QString("'' AS DeliveryType:text FROM %1 l").arg(type.table);
-    SqlValues values{drug, beside};
+    SqlValues values{drug};
     const QString visible = DataRows(call).Visible({}, values);
     // All its dosages are one drug, also one that was deleted since. It counts as each message has told it; where none has, as it stands there now.
-    Recordset line = call.store.Read(
-        "SELECT l.*, r.OwnerID, r.Deleted, s.MsgOutID, " + lines + " JOIN DataRow r ON r.DataRowID = l.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
+    Recordset way = call.store.Read(
+        "SELECT r.DataRowID, s.MsgOutID, " + lines + " JOIN DataRow r ON r.DataRowID = l.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
         "WHERE l.Version = COALESCE(s.Version, r.LastVersion) AND l." + (forms ? "PrescDataRowID" : "DataRowID")
-        + QString(" IN (SELECT e.DataRowID FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND r.DataRowID <> ? AND ").arg(type.table)
+        + QString(" IN (SELECT e.DataRowID FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND ").arg(type.table)
         + visible + " ORDER BY r.DataRowID DESC, s.MsgOutID DESC", values);
     QList<DataRowID> records;
-    for (; !line.Eof(); line.Next())
-        records << line.Get<DataRowID>("DataRowID");
+    for (; !way.Eof(); way.Next())
+        records << way.Get<DataRowID>("DataRowID");
     const Ledger ledger(call.store, records);
+    const int number = ledger.DrugOf(drug.value);
+    const DataRowID own = ledger.Present(beside);
 
-    // How the patient gets it, the newest first: by a message or, without one, on paper.
-    struct Way {
-        const Ledger::Message *sent;
-        TakenDrug drug;
-        UserID waitsFor;
-        bool mayBeOnPaper;
-
-        bool IsOver() const { return !waitsFor && sent && (sent->isRefused || sent->IsCalledBack()); }
-    };
-    std::vector<Way> ways;
-    QStringList open;
-    QString refusal;
-    line.First();
-    for (const TakenDrug &told : KnownOfRows<TakenDrug>(line)) {
-        const Ledger::Message *const sent = ledger.Find(line.Int("MsgOutID"));
-        const auto record = line.Get<DataRowID>("DataRowID");
-        const bool isToSend = ledger.IsToSend(record), isDeleted = line.Bool("Deleted");
-        const QString delivery = line.Text("DeliveryType");
-        if (sent ? !ledger.IsReplaced(*sent) && !(isDeleted && sent->IsCalledBack()) : !isDeleted && (isToSend || QStringList{"P", "T", "E"}.contains(delivery)))
-            ways.push_back({sent, told, isToSend ? line.Get<UserID>("OwnerID") : UserID(), delivery.isEmpty() || delivery == "P"});
-        if (isToSend) {
-            open << ledger.Open(record);
-            refusal = refusal.isEmpty() ? ledger.Refusal(record) : refusal;
-        }
-        line.Next();
+    const Ledger::Message *last = nullptr;
+    std::optional<bool> isGivenOut;     // by the newest that he has got, or will
+    bool mayStillLeave = false, mayBeOnPaper = !forms;
+    QStringList toSend;
+    for (way.First(); !way.Eof(); way.Next()) {
+        const auto record = way.Get<DataRowID>("DataRowID");
+        const QString delivery = way.Text("DeliveryType");
+        const Ledger::Message *const sent = ledger.Find(way.Int("MsgOutID"));
+        const std::optional<bool> saysDose = ledger.SaysDose(record, number);
+        const bool isToSend = saysDose && ledger.IsToSend(record);
+        if (isToSend && (!forms || record != own))
+            toSend << QString::number(record.value);
+        const bool counts = sent ? !ledger.IsReplaced(*sent) && (saysDose || !sent->IsCalledBack())
+                                 : isToSend || (saysDose && QStringList{"P", "T", "E"}.contains(delivery));
+        if (!counts || record == own)
+            continue;
+        if (!isGivenOut && (isToSend || !sent || !(sent->isRefused || sent->IsCalledBack())))
+            isGivenOut = !isToSend && (sent ? !sent->Waits() && sent->says[number].isTaken : *saysDose);
+        last = !sent || (last && last->id > sent->id) ? last : sent;
+        mayStillLeave |= sent && sent->MayStillLeave();
+        mayBeOnPaper |= delivery == "P";
     }
+    toSend.removeDuplicates();
     using enum FieldType;
-    Recordset answer({{"HasLeft", Boolean}, {"IsAsTaken", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
-                      {"WaitsFor", Integer}, {"Open", Memo}, {"Refusal", Memo}, {"Name"}, {"Strength"}, {"StrengthNum", Double}, {"StrengthUnit"}, {"Form"}, {"Dosage", Memo}});
-    if (ways.empty())
-        return answer;
-    open.removeDuplicates();
-    const auto any = [&](const auto &is) { return std::ranges::any_of(ways, is); };
-    const Way &last = std::ranges::max(ways, {}, [](const Way &way) { return way.sent ? way.sent->id : 0; });
-    const Way &there = std::ranges::max(ways, {}, [](const Way &way) { return way.sent && way.sent->HasCome() ? way.sent->id : 0; });
-    const bool hasLeft = there.sent && there.sent->HasCome();
-    QVariantList given;                 // where the last one was called back or refused, he has the former one
-    if (const auto now = std::ranges::find_if_not(ways, &Way::IsOver); now != ways.end() && !now->waitsFor && !(now->sent && now->sent->Waits()))
-        given = {now->drug.name, now->drug.strength, now->drug.strengthNum, now->drug.strengthUnit, now->drug.form, now->drug.dosage};
-    answer.AddRow(QVariantList{hasLeft, hasLeft && ledger.IsTakenAs(drug.value, there.drug, !forms),
-                               any([](const Way &way) { return way.sent && way.sent->MayStillLeave(); }), last.sent && last.sent->IsCalledBack(),
-                               any(&Way::mayBeOnPaper), std::ranges::max(ways, {}, &Way::waitsFor).waitsFor.value, open.join(", "), refusal} + given);
+    Recordset answer({{"Former"}, {"IsGivenOut", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"ToSend", Memo}});
+    answer.AddRow({ledger.Former(number, own, [&](DataRowID other) { return records.contains(other); }), isGivenOut.value_or(false), mayStillLeave,
+                   last && last->IsCalledBack(), mayBeOnPaper, toSend.join(',')});
     answer.First();
     return answer;
 }

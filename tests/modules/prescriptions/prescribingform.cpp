@@ -1116,36 +1116,66 @@ private slots:
     // A call would stop the right prescription.
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
-        enum Way { IsDeleted, IsDeletedWhileItWaits, IsChangedBack };
-        for (const Way way : {IsDeleted, IsDeletedWhileItWaits, IsChangedBack}) {
+        enum Way { Changed, Renewed, Corrected, Deleted };
+        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and is called back.";
+        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, ""), {Changed, Corrected, ""}, {Changed, Deleted, ""}, {Renewed, Renewed, ""},
+                                                {Renewed, Corrected, "Still to be sent"}, {Renewed, Deleted, "Still to be sent"}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
             Answers answers{mrOk, mrOk};
-            const auto change = [&](const QString &dosage) {
-                QWidget &page = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
-                return Type(page, "edtDosage", dosage) && Trigger(page, "btnSave");
-            };
-            if (way == IsDeletedWhileItWaits) {
+            const auto go = [&](Way way, const char *dosage) {
+                const int drug = desk.Newest("PrescSV");
+                if (way == Changed) {
+                    QWidget &page = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug));
+                    return Type(page, "edtDosage", dosage) && Trigger(page, "btnSave");
+                }
+                if (way == Corrected)
+                    return TypeInLine(*desk.Edit(drug), "edtDosage", dosage) && Trigger(*desk.active, "btnSave");
+                if (way == Deleted) {
+                    auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+                    list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
+                    return Trigger(*list, "btnDelete");
+                }
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-                QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
-                QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
-            } else {
-                QVERIFY(change("1x1"));
-            }
+                QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
+                return Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", dosage) && Send(renewal);
+            };
+            QVERIFY(go(there, "1x1"));
             QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("The pharmacy has the "));
             answers.texts.clear();
-            if (way == IsChangedBack) {
-                QVERIFY(change("1x3"));
-            } else {
-                auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
-                list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
-                QVERIFY(Trigger(*list, "btnDelete"));
-            }
-            QCOMPARE(answers.texts.filter("pharmacy"), QStringList());
-            QCOMPARE(answers.texts.size(), way == IsDeleted ? 1 : way == IsDeletedWhileItWaits ? 2 : 0);
+            QVERIFY(go(back, "1x3"));
+            if (back == Deleted)
+                answers.texts.removeFirst();
+            QVERIFY2(*told ? answers.texts.size() == 1 && answers.texts[0].startsWith(isCalledBack) && answers.texts[0].contains(told) : answers.texts.isEmpty(),
+                     qPrintable(QString("%1 %2: %3").arg(there).arg(back).arg(answers.texts.join('|'))));
         }
+    }
+
+    // What else stands on that form is no affair of the drug any more.
+    void whoDeletesADrugThatWasTakenOffAFormHearsNothingOfTheOthers()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+        const int id = desk.Newest("PrescSVForm");
+        {
+            const Answers calledBack{mrOk};
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
+            QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave") && calledBack.texts.size() == 1);
+        }
+        QWidget &again = *desk.Edit(id);
+        again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
+        QVERIFY(Trigger(again, "btnDelete") && Send(again));
+        folders.Refuse();
+        QCOMPARE(GetSent(DataRowID(id)).open, "Lipiprov 20 mg");
+        auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QVERIFY2(answers.texts.size() == 1, qPrintable(answers.texts.join('|')));
     }
 
     // The new dosage stays on the medication list.
