@@ -109,8 +109,7 @@ void TSPBasePlanner::RequestAndShow(const std::function<void(const TSPPlannerRes
 bool TSPBasePlanner::IsRead() const
 {
     const auto [first, last] = ShownDays();
-    return !source_ || !ShowsAppointments()
-        || std::ranges::all_of(resources_, [&](const TSPPlannerResource &resource) { return source_->HasLoaded(resource.resourceID, first, last); });
+    return !source_ || std::ranges::all_of(resources_, [&](const TSPPlannerResource &resource) { return HasLoaded(resource, first, last); });
 }
 
 bool TSPBasePlanner::IsItemVisible(const TSPPlanItem *item) const

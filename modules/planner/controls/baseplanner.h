@@ -51,7 +51,7 @@ public:
     bool CanEdit() const { return source_ && source_->CanEdit() && allowItemEdit; }
     virtual void RequestData() = 0;
     virtual CellDates ShownDays() const = 0;                    // the first and the last
-    bool IsRead() const;                                        // false while a day is shown whose appointments the server has not told
+    bool IsRead() const;                                        // false while a day is shown of which the server has not told what is taken or free
 
     // Rows and cells
     int ColumnCount() const { return int(columns_.size()); }
@@ -136,7 +136,7 @@ protected:
     virtual void CalcLayout();
     virtual void ShowColumn(int col) {}                         // where not all have room
     virtual void Paint(QPainter &painter) = 0;
-    virtual bool ShowsAppointments() const { return true; }
+    virtual bool HasLoaded(const TSPPlannerResource &resource, DateTime from, DateTime to) const { return source_->HasLoaded(resource.resourceID, from, to); }
     virtual ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const = 0;
     virtual bool IsInItemArea(QPoint at) const { return true; }
 

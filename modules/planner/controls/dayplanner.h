@@ -55,7 +55,10 @@ private:
     void Place(QList<TSPDisplayItems> &lists, const Shown &shown, int group, bool otherUnit) const;
     ItemPlace GetDisplayItemRect(const TSPDisplayItem &shown, int col, int row) const override;
     QRect BodyOf(const TSPDisplayItem &shown, const ItemPlace &place) const;    // at its exact minutes
-    bool ShowsAppointments() const override { return showMode_ <= smAppointment; }
+    bool HasLoaded(const TSPPlannerResource &resource, DateTime from, DateTime to) const override
+    {
+        return showMode_ > smAppointment || TSPBasePlanner::HasLoaded(resource, from, to);
+    }
     bool IsInItemArea(QPoint at) const override { return at.x() >= grid_.left() && at.y() > header_.bottom(); }
     int Groups() const { return Grouped() ? int(resources_.size()) : 1; }
     int DayOf(int col) const { return GroupBy() == grDate ? col / Groups() : col % dayCount_; }

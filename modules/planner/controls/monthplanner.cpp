@@ -41,6 +41,14 @@ void TSPMonthPlanner::RequestData()
     });
 }
 
+bool TSPMonthPlanner::HasLoaded(const TSPPlannerResource &resource, DateTime from, DateTime to) const
+{
+    for (DateTime day = from; mode_ == dmFreeSlots && day <= to; day = day.AddDays(1))
+        if (!source_->FreeSlots().IsCached(resource.unitID, resource.resourceID, day))
+            return false;
+    return mode_ != dmAppointments || TSPBasePlanner::HasLoaded(resource, from, to);
+}
+
 void TSPMonthPlanner::LayoutChanged()
 {
     const int blocks = Grouped() ? int(resources_.size()) : 1;

@@ -40,7 +40,7 @@ private:
     int BlockOf(int col, int row) const { return col / 7 + row / 6; }
     const TSPDisplayItems &WeekOf(int col, int row) const { return weeks_[BlockOf(col, row) * 6 + row % 6]; }
 
-    bool ShowsAppointments() const override { return mode_ == dmAppointments; }
+    bool HasLoaded(const TSPPlannerResource &resource, DateTime from, DateTime to) const override;
     void Paint(QPainter &painter) override;
     void PaintHeader(QPainter &painter) const;
     void PaintSide(QPainter &painter) const;

@@ -104,6 +104,24 @@ private slots:
         QVERIFY(!isTold());
     }
 
+    // "There is no time before February" would be wrong as well.
+    void aMonthWhoseFreeSlotsCouldNotBeReadIsNotFull()
+    {
+        OpenBook desk(27);
+        const auto tells = [&](const QString &text) { return PaintedTexts(*desk.book->MonthPlanner->viewport()).texts.join('\n').contains(text); };
+        const auto server = CoTmClient::Provide([](const QString &) -> std::shared_ptr<ITmClient> { throw ServerError(erNotConnected); });
+        const auto end = qScopeGuard([&] { RemoteClasses::Provide(ITmClient::remoteName, server); });
+        {
+            Answers told;
+            Trigger(*desk.book, "rdoFreeSlots");
+        }
+        QVERIFY(tells("This could not be read."));
+        RemoteClasses::Provide(ITmClient::remoteName, server);
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+        QTRY_VERIFY(tells(" Besök"));
+        QVERIFY(!tells("This could not be read."));
+    }
+
     void cancellingNamesThePatientAndFreesHisTime()
     {
         OpenBook desk(27);
