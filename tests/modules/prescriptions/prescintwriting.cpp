@@ -860,6 +860,37 @@ private slots:
         }
     }
 
+    // A call would stop the right one, also when the new one leaves while he reads that it waits.
+    void whoRenewsADrugAsThePharmacyHasItIsNotSentToTheTelephone()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        TZVCommunicationSettings{.confOutBox = true}.Save();
+        bool isFetched = true;
+        QStringList told;
+        const Answerer before = SetAnswerer([&](const Question &question) {
+            if (question.text.contains("a call"))
+                told << question.text;
+            if (isFetched && question.text.startsWith("The message waits"))
+                folders.Fetch();
+            return question.buttons & mbYes ? mrYes : mrOk;
+        });
+        const auto restore = qScopeGuard([&] { SetAnswerer(before); });
+        const auto sends = [](QWidget &editor) { return (editor.findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(editor, "cbSend")) && Trigger(editor, "btnSave"); };
+        QVERIFY(sends(*desk.Open<TfrmPrescEdit>(Editor(1251))));
+        int drug = 1251, calls = 0;
+        for (const auto &[dosage, isThere] : {std::pair("1x1", true), {"1x2", false}, {"1x1", false}}) {
+            isFetched = isThere;
+            static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(drug)}};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(LineInFront(*renewal), "edtDosage", dosage) && Type(*renewal, "ComboAddress", "Apoteket Norr") && sends(*renewal));
+            drug = desk.Written().back().id.value;
+            QCOMPARE(told.size(), std::min(++calls, 2));
+            QCOMPARE(folders.Waiting(), int(!isThere));
+        }
+    }
+
     // A drug that was stopped would be fetched all the same, or dispensed from the paper.
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {

@@ -1035,6 +1035,35 @@ private slots:
         }
     }
 
+    // The renewal that said so stands on "To send", and takes the notice with it.
+    void whoSendsAgainWhatWasCalledBackHearsThatThePharmacyHasTheFormer()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));
+        QVERIFY(Send(form) && !folders.Fetch().isEmpty());
+        const DataRowID other(desk.Newest("PrescSV"));
+        Answers answers{mrOk, mrOk, mrOk};
+        const auto renew = [&](const char *dosage, const QList<DataRowID> &drugs) {
+            TCopyPrescList copies;
+            for (const DataRowID drug : drugs)
+                copies << TPrescCopyRec{drug, -1, "A"};
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy(copies);
+            for (int i = int(drugs.size()) - 1; i >= 0; --i) {
+                renewal.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(i);
+                TypeQuantity(renewal, 0, "1");
+            }
+            return TypeInLine(renewal, "edtDosage", dosage) && Type(renewal, "cmbOutput", "e-Prescription") && Send(renewal);
+        };
+        QVERIFY(renew("1x1", {DataRowID(other.value - 1), other}));
+        Ask(&IPrescSV::DiscontinuePrescription, other, 1, AnyUserID(desk.session.user.userID), Today(), {});
+        answers.texts.clear();
+        QVERIFY(!folders.Waiting() && renew("1x1", {DataRowID(desk.Newest("PrescSV"))}));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+    }
+
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
     void aFormThatThePharmacyHasIsNotToSendWhenADrugIsChanged()
     {
