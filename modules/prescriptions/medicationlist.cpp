@@ -129,7 +129,7 @@ void MedicationOverview::Delete()
         const RecordRows record = Module().GetRow(row.id);
         if (!record.Bool("Deleted"))
             continue;
-        if (rules_.hasForms && !Module().IsForm(record))
+        if (!Module().IsForm(record))
             Module().TellPharmacyHas(KnownOfRow<PrescEntry>(record));
         else if (const QString former = GetSent(row.id).former; !former.isEmpty())
             MessageDlgDefault(PharmacyGoesOnWith(former), mtWarning, mbOK);

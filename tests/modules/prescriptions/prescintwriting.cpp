@@ -891,6 +891,31 @@ private slots:
         }
     }
 
+    // The former one is taken again, and no pharmacy has it, or another than he takes.
+    void whoDeletesADosageHearsWhatBecomesOfTheDrug()
+    {
+        for (const auto &[isFirstThere, isSecondThere, told] : {std::tuple(false, false, "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg."),
+                                                                {true, false, ""}, {true, true, "Only a call can stop that."}}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            Answers answers{mrYes, mrYes, mrYes};
+            const auto send = [&](int drug, bool isThere) {
+                auto *const editor = desk.Open<TfrmPrescEdit>(Editor(drug));
+                return (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")) && Trigger(*editor, "btnSave")
+                    && (!isThere || !folders.Fetch().isEmpty());
+            };
+            QVERIFY(send(1251, isFirstThere));
+            auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
+            QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && send(desk.Written().back().id.value, isSecondThere));
+            auto *const list = desk.Open<TfrmPrescOverView>(prescIntOverview);
+            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Kardprov, 25 mg"));
+            const Answers deleted{mrOk, mrOk};
+            QVERIFY(Trigger(*list, "btnDelete") && !folders.Waiting());
+            QVERIFY2(deleted.texts.size() == (*told ? 3 : 2) && deleted.texts.last().endsWith(told), qPrintable(deleted.texts.join('|')));
+        }
+    }
+
     // A drug that was stopped would be fetched all the same, or dispensed from the paper.
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
