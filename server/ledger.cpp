@@ -19,8 +19,8 @@ bool Ledger::TellsDrug(const Message &message, int drug) const
     return std::ranges::any_of(message.tells, [&](int entry) { return DrugOf(entry) == drug; });
 }
 
-// The receiver, or any, has got the record by a message up to this one. So a later one is a correction there.
-bool Ledger::Has(DataRowID record, int until, AddressID receiver) const
+// The receiver, or any, has got the record by a message up to that one. So a later one is a correction there.
+bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
 {
     return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
 }
@@ -33,7 +33,7 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
             return false;
         if (each.record == line.record)
             return TellsDrug(each, line.drug);
-        if (Has(each.record, after, each.receiver))
+        if (IsThere(each.record, after, each.receiver))
             return false;               // it corrects that record only
         // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
         return std::ranges::any_of(each.tells, [&](int entry) {
@@ -47,7 +47,7 @@ QStringList Ledger::Open(DataRowID id) const
     QStringList open;
     const Record record = records_.value(id);
     for (const Line &line : record.lines)
-        if (record.isAsked && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, Has(id, record.after)))
+        if (record.isAsked && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(id, record.after)))
             open << line.presentName;
     open.sort();
     open.removeDuplicates();
@@ -73,7 +73,7 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
         return Texts::tr("%1 has been sent in another prescription since. This one is not sent.").arg(sent);
     for (const Line &line : records_.value(id).lines)
-        if (line.isFormer)
+        if (line.isOutdated)
             return (line.present.isEmpty() ? Texts::tr("%1 has been discontinued. The prescription is not sent.")
                                            : Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")).arg(line.name);
     return {};
@@ -151,7 +151,7 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 {
     // What corrects a record that the receiver had before replaces that one only, and nothing else replaces it.
     return former.record == next.record
-        || (!Has(next.record, former.id, next.receiver) && !Has(former.record, former.id - 1, former.receiver)
+        || (!IsThere(next.record, former.id, next.receiver) && !IsThere(former.record, former.id - 1, former.receiver)
             && std::ranges::any_of(next.tells, [&](int entry) { return TellsDrug(former, DrugOf(entry)); }));
 }
 
@@ -159,7 +159,7 @@ bool Ledger::IsCorrected(const Message &message) const
 {
     const auto record = records_.find(message.record);          // none: it was sent alone, and has another dosage now
     return record == records_.end() || record->version > message.version || std::ranges::any_of(record->lines, [&](const Line &line) {
-        return line.isFormer && !line.present.isEmpty() && !IsTold(line, message.id);
+        return line.isOutdated && !line.present.isEmpty() && !IsTold(line, message.id);
     });
 }
 
@@ -248,16 +248,16 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     rows = store.Read(QString("SELECT l.* FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version WHERE l.DataRowID IN ?").arg(lines), {records});
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
-        const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);
+        const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         line.isDose = std::ranges::any_of(taken_.values(line.drug), [&](const TakenDrug &now) { return now.Says(drug.dosage); });
-        if (entry < 0)                  // on no list
+        if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)
             if (DrugOf(now.id) == line.drug) {
                 line.present << now.id;
                 line.presentName = now.DisplayName();
-                line.isFormer &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
+                line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
         records_[id].lines << line;
         rows.Next();

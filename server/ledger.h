@@ -48,7 +48,7 @@ public:
     // What is still to be sent of it, since somebody has asked for that, or it came back, and no message has told it since: drugs by name, or itself without one.
     QStringList Open(DataRowID record) const;
     bool IsToSend(DataRowID record) const { return !Open(record).isEmpty(); }
-    int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; or more
+    int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, beginning with the drug. A form never gives one twice; a drug that is sent alone does when the user says so.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
@@ -71,7 +71,7 @@ private:
         int entry = 0, drug = 0;        // the record itself, where it is no prescription
         QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
-        bool isFormer = false;          // they say something else, or there are none
+        bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDose = false;            // that the patient takes now, maybe of another strength
     };
     struct Record {
@@ -84,7 +84,7 @@ private:
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     bool TellsDrug(const Message &message, int drug) const;
-    bool Has(DataRowID record, int until, AddressID receiver = {}) const;
+    bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // with the receiver, or any
     bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
 
     QHash<DataRowID, Record> records_;
