@@ -1,5 +1,6 @@
 #include "frames/web/webview.h"
 #include "controls/layout.h"
+#include "controls/secondclick.h"
 #include "core/base/error.h"
 #include "core/base/msgdialogs.h"
 #include <QPrintDialog>
@@ -67,6 +68,7 @@ public:
         const quint32 id = download->id();
         if (!files_.contains(id) && !IsPestering()) {
             ++asking_;
+            const SecondClickGuard::Unasked unasked;    // Enter would store the file
             files_[id] = QFileDialog::getSaveFileName(QApplication::activeWindow(), {},
                                                       QDir(download->downloadDirectory()).filePath(download->downloadFileName()));
             --asking_;
@@ -178,6 +180,7 @@ protected:
         // The engine's own question, when a page in which something was typed is left: "No" would keep the user there.
         const bool isLeaving = text == QCoreApplication::translate("QWebEnginePage", "Are you sure you want to leave this page? "
                                                                                      "Changes that you made may not be saved.");
+        const SecondClickGuard::Unasked unasked;        // "OK" loses what was typed there
         return (isLeaving || !silent_) && QWebEnginePage::javaScriptConfirm(origin, text);
     }
     bool javaScriptPrompt(const QUrl &origin, const QString &text, const QString &preset, QString *answer) override

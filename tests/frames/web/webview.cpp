@@ -1,4 +1,5 @@
 #include "frames/web/webview.h"
+#include "controls/secondclick.h"
 #include "tests/support/casebookpaper.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -23,6 +24,7 @@ struct Site : QTcpServer {
                 asked << path;
                 const QByteArray page = path == "/window" ? Link("target='_blank' href='/next'") + "<script>window.open('/unasked')</script>"
                                       : path == "/form" ? QByteArray("<input style='position: fixed; inset: 0'><script>onbeforeunload = () => 'Stay'</script>")
+                                      : path == "/question" ? QByteArray("<script>setTimeout(() => document.title = confirm('Send?'), 500)</script>")
                                       : path == "/endless" ? "<a download='a.txt' href='/file'>File</a>"
                                                                "<script>setInterval(() => document.links[0].click(), 200)</script>"
                                       : path.startsWith("/download") ? Link("download='../answer.txt' href='/file" + path.mid(9) + '\'') : QByteArray();
@@ -309,6 +311,33 @@ private slots:
             QTRY_VERIFY(site.asked.contains("/next"));
         }
         QVERIFY(isAsked);
+    }
+
+    void whoWritesDoesNotAnswerThePage()
+    {
+        const SecondClickGuard guard;
+        Site site;
+        for (const char *const page : {"/question", "/endless"}) {
+            WebView view(WebView::Scripts | WebView::Network);
+            view.Silent = false;
+            view.show();
+            view.Navigate(site.Address(page));
+            QPointer<QWidget> dialog;
+            int unread = 0;
+            QTimer fingers;
+            connect(&fingers, &QTimer::timeout, &view, [&] {
+                if (QWidget *const now = QApplication::activeModalWidget(); now != dialog) {
+                    dialog = now;
+                    unread = 0;
+                }
+                if (dialog && ++unread > 5)
+                    static_cast<QDialog &>(*dialog).reject();
+                else if (QWindow *const window = QGuiApplication::focusWindow())
+                    QTest::keyClick(window, Qt::Key_Return);
+            });
+            fingers.start(50);
+            QTRY_VERIFY2_WITH_TIMEOUT(unread > 5, page, 10000);
+        }
     }
 
     void paperCanHaveAHeadThatTheScreenHasNot()
