@@ -541,6 +541,17 @@ private slots:
             const DataRowID sent(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
             QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov" : "");
         }
+
+        // Nor is it another dose when the list has got the words since.
+        const DataRowID worded = office.Add(rcPrescSV, {{"Name", "Penprov"}, {"Dosage", "1x1"}, {"WhenNecessary", true}}, 515);
+        office.Prescribe(rcPrescSVForm, worded);
+        office.network.Fetch();
+        office.Today();
+        office.Change(rcPrescSV, worded, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+            row.Set("Dosage", TellWhenNecessary("1x1", true));
+            rows.Save(type, row);
+        });
+        QCOMPARE(CoPrescSV::CreateRemote("localhost")->GetSentDrug(office.anna, worded).Text("Former"), "");
     }
 
     // The patient could fetch the drug twice.
@@ -694,7 +705,7 @@ private slots:
                        {"PFDP", nullptr, nullptr, "Penprov"}, {"PFDPC", nullptr, nullptr, "Penprov"}, {"PFDPFR", nullptr, nullptr, "Penprov"},
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
-                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}};
+                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
