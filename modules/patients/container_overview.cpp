@@ -42,13 +42,14 @@ TfrmPatientPropertyOverView::TfrmPatientPropertyOverView(QWidget *parent)
     on(btnCaseBookEntries, &QAction::triggered, this, [this] { ExecuteCommand(OpenFrameText(miJournal, mcCustom1)); });
     on(RichView1, &TRichView::Jump, this, &TfrmPatientPropertyOverView::Jump);
 
+    SetHidesRows(lstSortedModules, false);
     btnMoveUp->setIcon(Icon("moveup"));
     btnMoveUp->setAccessibleName(tr("Up"));
     btnMoveDown->setIcon(Icon("movedown"));
     btnMoveDown->setAccessibleName(tr("Down"));
     on(btnMoveUp, &QPushButton::clicked, this, [this] { MoveModule(-1); });
     on(btnMoveDown, &QPushButton::clicked, this, [this] { MoveModule(1); });
-    on(btnReload, &QPushButton::clicked, this, [this] { BuildPreview(NamesIn(lstSortedModules)); });
+    on(btnReload, &QPushButton::clicked, this, [this] { ReadAndTell([this] { BuildPreview(NamesIn(lstSortedModules)); }); });
     on(btnSaveSortList, &QPushButton::clicked, this, &TfrmPatientPropertyOverView::SaveSortOrder);
     on(lstSortedModules, &QListWidget::currentRowChanged, this, &TfrmPatientPropertyOverView::UpdateSortButtons);
 }
@@ -71,7 +72,7 @@ void TfrmPatientPropertyOverView::InitFrame()
 void TfrmPatientPropertyOverView::Refresh()
 {
     TZVSlideFrame::Refresh();
-    BuildPreview(GetModuleOrder());
+    ReadAndTell([this] { BuildPreview(GetModuleOrder()); });
 }
 
 void TfrmPatientPropertyOverView::DataRowUpdated(TModuleID, DataRowID)

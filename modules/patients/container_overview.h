@@ -16,6 +16,7 @@ public:
     void Refresh() override;
     void Print() override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void UpdateAllDataRows() override { Refresh(); }
     void UpdateRichView(TModuleID sender) override;
 
 private:

@@ -8,6 +8,7 @@
 #include "modules/patients/relatives_page.h"
 #include "tests/modules/patients/properties.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
@@ -88,6 +89,26 @@ private slots:
         QCOMPARE(commands.size(), 1);
         Follow(*frame, "Nilsson, Maria");
         QTRY_COMPARE(commands.value(1), "Journal:-1:516#NoMacro#");
+    }
+
+    // An empty page would say that a dead patient lives, and that a child has no custodian.
+    void saysThatItCouldNotBeRead()
+    {
+        CaseBooks desk({}, "admin");
+        desk.Show(512);
+        auto *const frame = desk.Open<TfrmPatientPropertyOverView>(overviewCommand);
+        const auto *const told = frame->findChild<QLabel *>("lblSelection");
+        const QString page = PageOf(*frame);
+        QVERIFY(page.contains("Relatives") && told->isHidden());
+        {
+            const BrokenLine line(2);
+            QVERIFY_THROWS_EXCEPTION(FacadeError, frame->Refresh());
+        }
+        QVERIFY(!told->isHidden());
+        QCOMPARE(told->text(), "This could not be read.");
+        PostAppMessage({.number = amDataRowsChanged, .sender = miAll});         // the server answers again
+        QTRY_COMPARE(PageOf(*frame), page);
+        QVERIFY(told->isHidden());
     }
 
     void marksTheNameInUse_data()
