@@ -186,6 +186,8 @@ private slots:
         ListFrame &list = desk.List("ToSend");
         list.ZVSlidePanel->SetPanelState(spFixed);
         QCOMPARE(Queued(list), QStringList());
+        const auto &whyEmpty = list.TreeList->SubTreeList->WhyEmpty;
+        QVERIFY(whyEmpty && whyEmpty().contains("for others"));             // or he would believe that nothing waits
         QVERIFY(Type(list, "cmbSendFor", "Contrasend for") && Type(list, "cmbSendForName", "Anna Berg") && Trigger(list, "rdoDescending"));
         QCOMPARE(Queued(list), QStringList({"1005", "904"}));
         desk.clinic.Run("DELETE FROM ToSend WHERE DataRowID = 1005");       // Anna was faster

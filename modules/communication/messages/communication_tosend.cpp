@@ -27,6 +27,10 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
         group(tr("Selection"), above(tr("Casebook type:"), cmbJournalSelect), above(tr("Patient:"), cmbPatientSelect), above(tr("Created by:"), cmbCreatedBy)),
         group(tr("Send"), cmbSendFor, above(tr("Send for:"), cmbSendForName)),
         stretch()));
+    TreeList->SubTreeList->WhyEmpty = [this] {
+        return cmbSendFor->currentIndex() ? QString()
+                                          : tr("Your own records stand here. Those that you may send for others are chosen at the right, in \"Send\".");
+    };
     EnableWithCaption(cmbSendForName, false);
 
     on(cmbSendFor, &QComboBox::currentIndexChanged, this, [this] {
