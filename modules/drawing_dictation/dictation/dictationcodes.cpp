@@ -34,7 +34,7 @@ QString PriorityCodeToText(const QString &code)
 QString DictationUseCaption(const QString &status)
 {
     const QString goOn = Texts::tr("Continue &trancription");
-    return QStringList{Texts::tr("Continue &dictate"), Texts::tr("Start &transcription"), goOn, goOn}.value(StatusCodeToIndex(status));
+    return QStringList{Texts::tr("Continue dic&tate"), Texts::tr("Start &transcription"), goOn, goOn}.value(StatusCodeToIndex(status));
 }
 
 QString DictationLengthText(int seconds)
