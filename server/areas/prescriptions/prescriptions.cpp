@@ -218,7 +218,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         const Ledger::Message *const sent = ledger.Find(way.Int("MsgOutID"));
         const std::optional<bool> saysDose = ledger.SaysDose(record, number);
         const bool isToSend = saysDose && ledger.IsToSend(record);
-        if (isToSend && (!forms || record != own))
+        if (isToSend)
             toSend << QString::number(record.value);
         const bool counts = sent ? !ledger.IsReplaced(*sent) && (saysDose || !sent->IsCalledBack())
                                  : isToSend || (saysDose && QStringList{"P", "T", "E"}.contains(delivery));

@@ -827,7 +827,8 @@ private slots:
             QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 1 + isSent);
             const QString former = isSent ? "message" : "prescription of Kardprov 25 mg";
             QVERIFY2(answers.texts.size() == 1 + !isSent
-                         && answers.texts.last().startsWith("The message folder does not answer. The former " + former + " is called back as soon as it does"),
+                         && answers.texts.last().startsWith("The message folder does not answer. The former " + former + " is called back as soon as it does")
+                         && answers.texts.last().contains("Still to be sent") == !isSent,
                      qPrintable(answers.texts.join('|')));
         }
     }
