@@ -28,6 +28,7 @@ bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
 // A message after that one tells the drug: one of the record itself, or one of another record in its place.
 bool Ledger::IsTold(const Line &line, int after, bool isThere) const
 {
+    const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     return std::ranges::any_of(messages, [&](const Message &each) {
         if (each.id <= after || !each.Counts())
             return false;
@@ -35,6 +36,8 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
             return TellsDrug(each, line.drug);
         if (IsThere(each.record, after, each.receiver))
             return false;               // it corrects that record only
+        if (own && each.id < own->id && !each.says.value(line.drug).isTaken)
+            return false;               // this record was sent in its place, but it has come all the same
         // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
         return std::ranges::any_of(each.tells, [&](int entry) {
             return DrugOf(entry) == line.drug && (!isThere || (entry > line.entry && !deleted_.contains(entry)));
