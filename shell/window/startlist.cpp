@@ -8,6 +8,7 @@
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/macrocommand.h"
+#include "shell/window/actions.h"
 #include "shell/window/commands.h"
 #include "shell/window/containers.h"
 #include "shell/window/opencasebook.h"
@@ -77,7 +78,21 @@ void StartList::Run()
             return tmrStartMacro_.start(10);            // a dialog belongs to the casebook behind it
         if (!RunLine(lines_.takeFirst()))
             return;
+        OpenPages();
     }
+}
+
+// Before the next casebook: what they ask is about the patient in front. Keys wait, and so do the commands of outside programs.
+void StartList::OpenPages()
+{
+    const UIDisabled disabled(*main_.actions);
+    const auto isOpening = [this] {
+        const TZVFramesetContainer *const container = main_.GetActiveContainer();
+        return container && !container->GetMacroSteps().isEmpty() && container->GetMacroSteps().value(container->GetMacroIndex()) != "Halt";
+    };
+    do
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 100);
+    while (isOpening());
 }
 
 // False: the list ends there.

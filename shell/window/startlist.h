@@ -20,6 +20,7 @@ public:
 private:
     void Run();
     bool RunLine(const QString &line);
+    void OpenPages();
 
     TfrmMain &main_;
     QStringList lines_;

@@ -187,6 +187,20 @@ private slots:
         QTRY_COMPARE(client->containers->Count(), 3);
     }
 
+    // "Do you want what you write now in this casebook to be private?" means the one that can be seen.
+    void whatAPageAsksIsAboutThePatientInFront()
+    {
+        Write("auto.run", "Journal:7:4711#miDiagnose;mcOverView;-1:#Journal:7:1#\nJournal:7:516#");
+        PatientID asked;
+        AnswerDialog([&](QWidget &dialog) {
+            asked = FrameData()->GetActiveContainer()->GetParty()->GetPatient().patientID;
+            dialog.close();
+        });
+        MainWindow client;
+        QTRY_COMPARE(client->containers->Count(), 3);
+        QTRY_COMPARE(asked, PatientID(4711));
+    }
+
     // Who finds his next patient at once writes in that casebook, and not in one that opens by itself after it.
     void noKeyComesBetweenTheCasebooks()
     {
