@@ -447,11 +447,11 @@ void TfrmDocumentOverView::Track()
 void TfrmDocumentOverView::MultiView()
 {
     QList<DataRowID> ticked;
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows()) {
+    for (const TZVTreeListRow *const row : TreeList->GetCheckedRows())
         ticked << RecordOf(row)->id;
-        row->SetChecked(false);
-    }
-    TZVDocMulti(this, *GetParty(), ticked).ShowModal();
+    TZVDocMulti dialog(this, *GetParty(), ticked);
+    TreeList->UncheckAll();
+    dialog.ShowModal();
 }
 
 void TfrmDocumentOverView::Print()

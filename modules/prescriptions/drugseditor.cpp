@@ -19,8 +19,6 @@ void DrugsEditor::InitFrame()
 {
     if (viewState != vsEdit)
         viewState = vsNew;
-    // Also an editor that does not open takes them: else they would turn up in the next one.
-    const TCopyPrescList copies = IsNew() ? Module().TakeCopies() : TCopyPrescList();
     const int chosenLine = std::exchange(Module().ChosenLine, 0);
     if (!MakePages())
         return CloseFrame();
@@ -46,10 +44,10 @@ void DrugsEditor::InitFrame()
         return UpdateButtons();
     }
     frmNotatInfo1->hide();
-    const bool isCopy = !TZVModuleParamCommand(GetCommandParams()).GetParamText().isEmpty();
+    const bool isCopy = !TZVModuleParamCommand(GetCommandParams()).GetParamText().isEmpty(), copiesNothing = isCopy && Module().CopyList.isEmpty();
     if (isCopy)
-        AddCopies(copies);
-    if (lines_.isEmpty() && (!isCopy || !copies.isEmpty()))
+        AddCopies();
+    if (lines_.isEmpty() && !copiesNothing)
         BeginNew();
 }
 
@@ -87,7 +85,7 @@ bool DrugsEditor::MatchesCommand(const TZVModuleParamCommand &command)
         return LinesEditorOf::MatchesCommand(command);
     if (!IsNew() || !searchPage || command.GetParamText() == "DoseCh")
         return false;
-    AddCopies(Module().TakeCopies());
+    AddCopies();
     return true;
 }
 
@@ -98,21 +96,21 @@ void DrugsEditor::EditStored(const RecordRows &stored)
     ShowStored(stored, editCaption);
 }
 
-void DrugsEditor::AddCopies(const TCopyPrescList &copies)
+void DrugsEditor::AddCopies()
 {
     const int before = int(lines_.size());
     cautions->Forget();
-    bool isWhole = false;
+    TCopyPrescList &copies = Module().CopyList;
     guarded(this, [&] {
-        for (const TPrescCopyRec &copy : copies) {
+        for (const TPrescCopyRec &copy : TCopyPrescList(copies)) {
             const RecordRows record = Module().GetRow(copy.dataRowID);
             Module().CheckPatient(record);
             if (!record.IsEmpty() && !AddCopy(record, copy))
                 break;
         }
-        isWhole = true;
+        copies.clear();
     });
-    if (!isWhole) {                     // nobody counts which of five drugs are missing
+    if (!copies.isEmpty()) {            // nobody counts which of five drugs are missing
         while (lines_.size() > before)
             RemoveLine(int(lines_.size()) - 1);
         ShowSummary();

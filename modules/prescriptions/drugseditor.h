@@ -78,7 +78,7 @@ protected:
     Recordset blank_;                                   // entry
 
 private:
-    void AddCopies(const TCopyPrescList &copies);
+    void AddCopies();
     bool Agrees(const DrugLine &line, const std::function<bool()> &ask);
     bool MayTakePlace();                                // asks which renewals do not: they are beside the former drug. False: the user has given up
     bool MayReplaceDosage(const DrugLine &line);

@@ -159,12 +159,15 @@ void MedicationOverview::DiscontinueDrug()
 
 void MedicationOverview::OpenCopies(const QString &parameter)
 {
-    Module().CopyList.clear();
+    TCopyPrescList &copies = Module().CopyList;
+    const auto forget = qScopeGuard([&] { copies.clear(); });           // or they would turn up in the next form
     for (const Row *const row : Rows->Chosen())
-        Module().CopyList << TPrescCopyRec{row->id, row->sortOrder, row->kind};
-    TreeList->UncheckAll();
-    if (!Module().CopyList.isEmpty())
-        OpenFrame(mcNew, vsNew, DataRowID(-1), parameter);
+        copies << TPrescCopyRec{row->id, row->sortOrder, row->kind};
+    if (copies.isEmpty())
+        return;
+    OpenFrame(mcNew, vsNew, DataRowID(-1), parameter);
+    if (copies.isEmpty())               // else the next try would take only the selected one
+        TreeList->UncheckAll();
 }
 
 void MedicationOverview::Print()

@@ -9,10 +9,9 @@ class MedicationModule : public RecordModuleBase {
     Q_OBJECT
 
 public:
-    TCopyPrescList CopyList;            // the overview fills it, the form that takes it empties it
+    TCopyPrescList CopyList;            // the overview fills it, the form that has taken all of it empties it
     int ChosenLine = 0;                 // likewise, of the form that is to be edited; none: the last
 
-    TCopyPrescList TakeCopies() { return std::exchange(CopyList, {}); }
     PrescEntries ReadList() { return KnownOfRows<PrescEntry>(GetRows()); }      // without what is deleted, or kept private by another unit
     std::optional<PrescEntry> TakenOf(const PrescEntries &list, const PrescEntry &opened);          // its drug as it is taken
     virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it

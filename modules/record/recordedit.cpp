@@ -268,16 +268,15 @@ bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
 
 void RecordEditBase::TakeRepeated()
 {
-    bool isPrivate = false;
+    QList<RecordRows> sources;          // all are read before the first is added: nobody counts which are missing
     for (const DataRowID id : std::exchange(Module().RepeatList, {})) {
-        const RecordRows source = Module().GetRow(id);
-        Module().CheckPatient(source);
-        if (source.IsEmpty())
-            continue;
-        AddCopy(source);
-        isPrivate |= source.Bool("Private");
+        sources << Module().GetRow(id);
+        Module().CheckPatient(sources.last());
     }
-    OfferPrivate(*this, isPrivate);
+    sources.removeIf([](const RecordRows &source) { return source.IsEmpty(); });
+    for (const RecordRows &source : sources)
+        AddCopy(source);
+    OfferPrivate(*this, std::ranges::any_of(sources, [](const RecordRows &source) { return source.Bool("Private"); }));
 }
 
 void RecordEditBase::AddCopy(const RecordRows &source)

@@ -259,9 +259,9 @@ void RecordOverviewBase::Repeat()
     const auto forget = qScopeGuard([&list = Module().RepeatList] { list.clear(); });      // an editor that does not open takes nothing
     for (const DataRow &row : ChosenRows())
         Module().RepeatList << row.id;
-    TreeList->UncheckAll();
     if (!Module().RepeatList.isEmpty())
         OpenFrame(mcNew, vsNew);
+    TreeList->UncheckAll();             // when that has failed, the next try takes the same
 }
 
 void RecordOverviewBase::Sign()

@@ -105,14 +105,14 @@ void TfrmCommunicationInbox::Process()
     QStringList ids;
     if (!ticks && Current())
         ids << QString::number(Current()->id);
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows()) {
-        if (const InboxMessage *const message = Rows.Get(row); message->status != msProcessed && Data::IsKnownMessageType(message->type))
+    for (const InboxMessage *const message : Rows.Checked())
+        if (message->status != msProcessed && Data::IsKnownMessageType(message->type))
             ids << QString::number(message->id);
-        row->SetChecked(false);         // the next time it is about others
-    }
     if (ids.isEmpty())
-        return TreeList->setFocus();
-    ExecuteCommand(Data::InMessageCommand(vsNew, ids.join(';')));
+        TreeList->setFocus();
+    else
+        ExecuteCommand(Data::InMessageCommand(vsNew, ids.join(';')));
+    TreeList->UncheckAll();             // the next time it is about others
 }
 
 void TfrmCommunicationInbox::Comment(const InboxMessage &message)

@@ -163,15 +163,24 @@ void TfrmAidEdit::LoadCopyList()
     TCopyPrescList own, &all = Module().CopyList;
     std::ranges::copy_if(all, std::back_inserter(own), [this](const TPrescCopyRec &copy) { return copy.kind == RegType(); });
     all.removeIf([this](const TPrescCopyRec &copy) { return copy.kind == RegType(); });
-    // Asked first: when a later one fails, those before it stand in the form.
+    // Asked first: when a later one is refused, those before it stand in the form.
     OfferPrivate(*this, std::ranges::any_of(own, [this](const TPrescCopyRec &copy) { return Module().GetRow(copy.dataRowID).Bool("Private"); }));
     const auto nothingCopied = qScopeGuard([this] {
         if (lines_.isEmpty())
             EndPrivate(*this);
     });
-    for (const TPrescCopyRec &copy : own)
-        if (!CopyPrescription(copy))
-            break;
+    const qsizetype before = lines_.size();
+    try {
+        for (const TPrescCopyRec &copy : own)
+            if (!CopyPrescription(copy))
+                break;
+    } catch (...) {
+        while (lines_.size() > before) {        // nobody counts which are missing
+            FocusLine(int(lines_.size()) - 1);
+            DeleteLine();
+        }
+        throw;
+    }
 }
 
 bool TfrmAidEdit::CopyPrescription(const TPrescCopyRec &copy)

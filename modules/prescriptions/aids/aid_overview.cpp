@@ -68,7 +68,7 @@ void TfrmAidOverView::Copy()
 {
     TZVAidData &module = Module();
     module.CopyList.clear();
-    QStringList commands;
+    std::map<QString, QString> commands;
     for (const auto &[kind, command] : {std::pair("A", "NewCopyAid"), {"P", "NewCopyProv"}}) {
         std::vector<const AidListRow *> rows = Rows->Chosen();
         std::erase_if(rows, [&](const AidListRow *row) { return row->regType != kind; });
@@ -80,13 +80,14 @@ void TfrmAidOverView::Copy()
         }
         for (const AidListRow *const row : rows)
             module.CopyList << TPrescCopyRec{row->id, row->sortOrder, kind};
-        commands << command;
+        commands[kind] = command;
     }
-    for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
-        if (std::ranges::count(module.CopyList, Rows->Get(row)->id, &TPrescCopyRec::dataRowID))
-            row->SetChecked(false);
-    for (const QString &command : commands)
+    for (const auto &[kind, command] : commands) {
         module.OpenFrame(mcNew, vsNew, DataRowID(-1), command);
+        for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
+            if (Rows->Get(row)->regType == kind)
+                row->SetChecked(false);
+    }
 }
 
 void TfrmAidOverView::Print()

@@ -6,6 +6,7 @@
 #include "framework/miniframe.h"
 #include "modules/communication/messages/communication_settings.h"
 #include "tests/support/messagedesk.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -174,6 +175,11 @@ private slots:
         QVERIFY(Trigger(inbox, "btnEdit"));
         QVERIFY(answers.texts.value(0).startsWith("You have selected 31 messages,") && desk.active->GetActiveFrame() == &inbox);
         inbox.TreeList->GetRow(31)->SetChecked(false);
+        {
+            const BrokenLine line(1);
+            QVERIFY(Trigger(inbox, "btnEdit") && line.HasBroken());
+            QCOMPARE(inbox.TreeList->GetCheckedCount(), 30);
+        }
         QVERIFY(Trigger(inbox, "btnEdit"));
         QCOMPARE(answers.texts.size(), 1);
         QTRY_VERIFY(desk.active->GetActiveFrame() != &inbox);

@@ -245,6 +245,14 @@ private slots:
         QStringList chosen{"Förmaksflimmer", "Behandling med blodförtunnande medel", "Hypertoni", "Övre luftvägsinfektion"};
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), chosen);
         QVERIFY(!edit->findChild<QCheckBox *>("cbxMain")->isChecked());
+        tick({5, 6});
+        for (const int call : {1, 2}) {
+            const BrokenLine line(call);
+            QVERIFY(Trigger(*list, "btnCopy") && line.HasBroken());
+            QCOMPARE(Cells(*edit, "cxtlChoosen", 0), chosen);           // neither comes without the other
+            QCOMPARE(list->TreeList->GetCheckedCount(), 2);
+        }
+        list->TreeList->UncheckAll();
         tick({1, 6});
         Answers answers;
         QVERIFY(Trigger(*list, "btnCopy"));

@@ -283,7 +283,9 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {last});       // another unit's by now
         copies = {{first, 1, "A"}, {last, 1, "A"}};
         QVERIFY_THROWS_EXCEPTION(FacadeError, copy());
-        QCOMPARE(edit->findChildren<TZVAid *>().size(), 1);
+        QVERIFY(edit->findChildren<TZVAid *>().isEmpty() && !edit->HasUnsavedChanges());        // all or none
+        copies = {{first, 1, "A"}};
+        QVERIFY(copy() == edit && edit->findChildren<TZVAid *>().size() == 1);
         QVERIFY(Type(*edit, "cmbOutput", "Telephone prescription") && edit->Save());
         QVERIFY(Newest(desk.clinic) != last);
         QVERIFY(desk.clinic.Value("SELECT Private FROM DataRow WHERE DataRowID = ?", {Newest(desk.clinic)}).toBool());

@@ -391,7 +391,7 @@ private slots:
         QCOMPARE(renewed(), (QList<bool>{true, false, false}));
     }
 
-    // Of five drugs nobody counts which are missing.
+    // Of five drugs nobody counts which are missing: all of them come, or none, and then they are still ticked.
     void copiesComeAllOrNotAtAll()
     {
         int told = 0;
@@ -399,24 +399,34 @@ private slots:
         const auto end = qScopeGuard([] { SetErrorHandler({}); });
         Prescriber desk;
         desk.Show(516);
+        auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+        list->TreeList->FullExpand();
+        for (const char *const drug : {"Warprov 2,5 mg", "Dolprov 500 mg"})
+            list->TreeList->GetRow(list->TreeList->FindRow(1, drug))->SetChecked(true);
         std::atomic_int left = 1;
         desk.sil.OnCall = [&](const SoapValue &call) {
             if (call.name == "getDistributedDrugByNplId" && --left < 0)
                 throw SoapFault("Out of order");
         };
-        const TCopyPrescList both{{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}};
-        QWidget &form = *desk.Copy(both);
+        const auto copy = [&] {
+            desk.active->ShowFrame(list);
+            Trigger(*list, "btnNewForm");
+            return desk.active->GetActiveFrame();
+        };
+        QWidget &form = *copy();
+        QVERIFY(&form != list);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList());
-        QCOMPARE(told, 1);
+        QVERIFY(told == 1 && list->TreeList->GetCheckedCount() == 2);
         left = 100;
         QVERIFY(Prescribe(form, "sov"));
         left = 1;
-        QCOMPARE(desk.Copy(both), &form);
+        QCOMPARE(copy(), &form);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg"));
-        QCOMPARE(told, 2);
+        QVERIFY(told == 2 && list->TreeList->GetCheckedCount() == 2);
         left = 100;
-        QCOMPARE(desk.Copy(both), &form);
+        QCOMPARE(copy(), &form);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
+        QCOMPARE(list->TreeList->GetCheckedCount(), 0);
     }
 
     // The patient would take both.
@@ -1449,7 +1459,9 @@ private slots:
         desk.clinic.Run("UPDATE PrescSVPatient SET ApoDos = ?", {true});
         desk.Show(516);
         const Answers answers{mrNo, mrYes};
-        QVERIFY(!desk.Copy({{DataRowID(1101), -1, "A"}}));
+        auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+        list->TreeList->GetRow(list->TreeList->FindRow(1, "Warprov 2,5 mg"))->SetChecked(true);
+        QVERIFY(Trigger(*list, "btnNewForm") && desk.active->GetActiveFrame() == list && list->TreeList->GetCheckedCount() == 1);
         QWidget &form = *desk.New();
         QVERIFY(Texts(*desk.New(), "TreeListDrugArt", 0).isEmpty() && Trigger(form, "btnAvbryt"));
         desk.sil.Stop();
