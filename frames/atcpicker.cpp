@@ -1,5 +1,6 @@
 #include "frames/atcpicker.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/lists/selectfound.h"
 #include "core/base/record.h"
@@ -62,7 +63,7 @@ void TfrmATC::showEvent(QShowEvent *event)
 void TfrmATC::Load()
 {
     const WaitCursor wait;
-    list_->all = FromRows<AtcCode>(CoATCCode::CreateRemote(host_)->GetATCCodes(ticket_, 0));
+    FindAnew(*found_, [this] { list_->all = FromRows<AtcCode>(CoATCCode::CreateRemote(host_)->GetATCCodes(ticket_, 0)); });
     for (int i = 0; i < int(list_->all.size()); ++i)
         list_->all[i].number = i;
     Search();

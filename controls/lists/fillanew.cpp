@@ -41,3 +41,18 @@ void FillAnew(TZVTreeList &list, const RowKeyOf &keyOf, const std::function<void
     if (focus)
         list.SetSelectedRow(focus->GetIndex());
 }
+
+void FindAnew(TZVCustomTreeList &list, const std::function<void()> &find)
+{
+    TZVCustomcxTreeList &grid = *list.SubTreeList;
+    grid.selectionModel()->clear();                             // or Down would go to the place of the former row
+    list.Clear();
+    grid.WhyEmpty = {};
+    auto notRead = qScopeGuard([&] {
+        list.Clear();
+        grid.WhyEmpty = [] { return TZVCustomTreeList::tr("This could not be read."); };
+        grid.viewport()->update();
+    });
+    find();
+    notRead.dismiss();
+}

@@ -1,6 +1,7 @@
 #include "frames/addresses/addresslist.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "controls/lists/selectfound.h"
 #include "controls/style.h"
@@ -134,7 +135,7 @@ void TZVAddressListFrame::InitAddressList()
         TreeList->setFocus();
     });
     on(GroupFrame, &TZVAddressGroup::OnDropOnGroup, this, &TZVAddressListFrame::DropOnGroup);
-    GroupFrame->Rebuild();
+    FindAnew(*TreeList, [this] { GroupFrame->Rebuild(); });
     if (!AddressFilter.isEmpty()) {
         auto *const image = new QLabel;
         image->setPixmap(ImageModule2().Common_Images16.Get(51).pixmap(16));
@@ -173,8 +174,8 @@ QToolButton *TZVAddressListFrame::MakeAlternatives(const QList<QAction *> &more)
 
 void TZVAddressListFrame::GroupChanged(TZVTreeListRow *node)
 {
+    const auto whateverIsRead = qScopeGuard([this] { ReportSelection(); });
     LoadGroupList(node);
-    ReportSelection();
 }
 
 void TZVAddressListFrame::LoadGroupList(const TZVTreeListRow *node)
@@ -183,24 +184,28 @@ void TZVAddressListFrame::LoadGroupList(const TZVTreeListRow *node)
     const AddressNodeKind kind = TZVAddressGroup::GetNodeKind(node);
     if (kind == anSearch)
         return Search(GroupFrame->SearchText);
-    FillAddressTree(kind == anGroup
-                    ? FromRows<ListedAddress>(Book()->GetGroupAddresses(FrameData()->ticket, TZVAddressGroup::GetNodeGroupID(node), true))
-                    : std::vector<ListedAddress>());
+    FillAddressTree([&] {
+        return kind == anGroup ? FromRows<ListedAddress>(Book()->GetGroupAddresses(FrameData()->ticket, TZVAddressGroup::GetNodeGroupID(node), true))
+                               : std::vector<ListedAddress>();
+    });
 }
 
 void TZVAddressListFrame::Search(const QString &text)
 {
     const WaitCursor wait;
     GroupFrame->SearchText = text;
-    if (!register_)
-        register_ = FromRows<ListedAddress>(Book()->GetAddressList(FrameData()->ticket, 0, ActionShowInactive->isChecked()));
     const QString sought = QString(text).remove('%');
-    std::vector<ListedAddress> found;
-    std::copy_if(register_->begin(), register_->end(), std::back_inserter(found), [&](const ListedAddress &address) {
+    const auto isFound = [&](const ListedAddress &address) {
         return sought.isEmpty() || (searchOption_ == 2 ? GuthMatch(text, address.name) : searchOption_ == 1 ? address.name.contains(sought, Qt::CaseInsensitive)
                                                                                                             : address.name.startsWith(sought, Qt::CaseInsensitive));
+    };
+    FillAddressTree([&] {
+        if (!register_)
+            register_ = FromRows<ListedAddress>(Book()->GetAddressList(FrameData()->ticket, 0, ActionShowInactive->isChecked()));
+        std::vector<ListedAddress> found;
+        std::ranges::copy_if(*register_, std::back_inserter(found), isFound);
+        return found;
     });
-    FillAddressTree(std::move(found));
 }
 
 void TZVAddressListFrame::SetSearchOption(int option)
@@ -212,13 +217,15 @@ void TZVAddressListFrame::SetSearchOption(int option)
     actions[option]->setChecked(true);
 }
 
-void TZVAddressListFrame::FillAddressTree(std::vector<ListedAddress> addresses)
+void TZVAddressListFrame::FillAddressTree(const std::function<std::vector<ListedAddress>()> &read)
 {
-    if (!AddressFilter.isEmpty() && !chkShowAll_->isChecked())
-        std::erase_if(addresses, [this](const ListedAddress &address) { return !AddressFilter.contains(address.id); });
     const UpdateLock lock(TreeList);
-    TreeList->Clear();              // nobody has chosen the neighbour of an address that is gone
-    rows_.Load(std::move(addresses));
+    FindAnew(*TreeList, [&] {       // nobody has chosen the neighbour of an address that is gone
+        std::vector<ListedAddress> addresses = read();
+        if (!AddressFilter.isEmpty() && !chkShowAll_->isChecked())
+            std::erase_if(addresses, [this](const ListedAddress &address) { return !AddressFilter.contains(address.id); });
+        rows_.Load(std::move(addresses));
+    });
     UpdateActions();
 }
 

@@ -76,7 +76,7 @@ signals:
 private:
     void GroupChanged(TZVTreeListRow *node);
     void LoadGroupList(const TZVTreeListRow *node);
-    void FillAddressTree(std::vector<ListedAddress> addresses);
+    void FillAddressTree(const std::function<std::vector<ListedAddress>()> &read);
     void LoadPersons(TZVTreeListRow *row);
     void WriteSettings(TRegItem *node) const;
     void UpdateActions();

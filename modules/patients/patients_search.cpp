@@ -1,6 +1,7 @@
 #include "modules/patients/patients_search.h"
 #include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
+#include "controls/lists/fillanew.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
 #include "core/session/likeness.h"
@@ -8,7 +9,6 @@
 #include "framework/modulesettings.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
-#include "modules/patients/patientlist.h"
 #include "modules/patients/patients_data.h"
 #include "modules/patients/patients_settings.h"
 #include "modules/patients/refresh.h"
@@ -271,28 +271,29 @@ void TfrmPatientattributesGetPatient::UpdateSearchState()
     btnRefresh->setEnabled(!ownList);
 }
 
-void TfrmPatientattributesGetPatient::ShowList(const TzvPatList &list, const QString &lastColumn)
+void TfrmPatientattributesGetPatient::ShowList(const QString &lastColumn, const std::function<TzvPatList()> &read)
 {
     grpList_->setTitle(tr("&List of patients"));
     TreeList->GetColumn(3)->SetCaption(lastColumn);
-    TreeList->SubTreeList->selectionModel()->clear();   // or the new list would begin with somebody selected in its place
-    rows_->Load(list);
+    FindAnew(*TreeList, [&] { rows_->Load(read()); });
     TreeList->FitColumns();
 }
 
 void TfrmPatientattributesGetPatient::ShowOpenPatients()
 {
     rdoOpenPatients->setChecked(true);
-    ShowList(openPatients_, tr("Casebook"));
+    ShowList(tr("Casebook"), [this] { return openPatients_; });
     UpdateSearchState();
 }
 
 void TfrmPatientattributesGetPatient::ShowPreviousPatients()
 {
-    if (!previousPatients_)
-        previousPatients_ = FillPatList(LoadRecentPatients());
     rdoPrevPatients->setChecked(true);
-    ShowList(*previousPatients_, tr("Date"));
+    ShowList(tr("Date"), [this] {
+        if (!previousPatients_)
+            previousPatients_ = FillPatList(LoadRecentPatients());
+        return *previousPatients_;
+    });
     UpdateSearchState();
 }
 
@@ -308,19 +309,28 @@ void TfrmPatientattributesGetPatient::FindPatients()
     if (spinhits->text().isEmpty())
         spinhits->setText("50");
     const int limit = spinhits->text().toInt();
-    const Recordset found = !patientData || !codeNumber.isEmpty() ? SearchPatientList(codeNumber, name, birthDate, limit)
-                          : WithNamesakes(birthDate.IsEmpty() ? LoadPatientsByBirthDate({}) : SearchPatientList({}, {}, birthDate, limit));
-    const int count = found.RecordCount();
     for (QRadioButton *const choice : {rdoPrevPatients, rdoOpenPatients}) {
         choice->setAutoExclusive(false);
         choice->setChecked(false);
         choice->setAutoExclusive(true);
     }
-    TzvPatList list = FillPatList(found);
-    for (TzvPatRec &record : list)
-        if (record.State == risNormal && std::any_of(openPatients_.begin(), openPatients_.end(), [&](const TzvPatRec &open) { return open.ID == record.ID; }))
-            record.State = risOpen;
-    ShowList(list, {});
+    searched_ = false;
+    btnRegNewPat->setEnabled(false);                    // nobody knows yet whether the patient is here
+    UpdateSearchState();
+    Recordset found;
+    std::optional<TZVPatientList::Offer> others;
+    ShowList({}, [&] {
+        found = !patientData || !codeNumber.isEmpty() ? SearchPatientList(codeNumber, name, birthDate, limit)
+              : WithNamesakes(birthDate.IsEmpty() ? LoadPatientsByBirthDate({}) : SearchPatientList({}, {}, birthDate, limit));
+        if (found.IsEmpty() && !codeNumber.isEmpty())
+            others = FindOthers(codeNumber);
+        TzvPatList list = FillPatList(found);
+        for (TzvPatRec &record : list)
+            if (record.State == risNormal && std::ranges::count(openPatients_, record.ID, &TzvPatRec::ID))
+                record.State = risOpen;
+        return list;
+    });
+    const int count = found.RecordCount();
     grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(qMax(count, found.Int("TotalNumberOfPatients"))) + "  ");
     searched_ = true;
     btnRegNewPat->setEnabled(mode_ != ByCodeNumber || (!codeNumber.isEmpty() && !count));
@@ -335,8 +345,8 @@ void TfrmPatientattributesGetPatient::FindPatients()
     } else {
         // Not "Register new": Enter pressed on and on would register a mistyped name, or somebody who is here under another one.
         (mode_ == ByCodeNumber ? edtIDcode : edtName)->setFocus();
-        if (!codeNumber.isEmpty())
-            OfferOthers(codeNumber);
+        if (others)
+            OfferOthers(*others);
     }
 }
 
@@ -364,7 +374,7 @@ Recordset TfrmPatientattributesGetPatient::WithNamesakes(Recordset born) const
     return born;
 }
 
-void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
+std::optional<TZVPatientList::Offer> TfrmPatientattributesGetPatient::FindOthers(const QString &codeNumber) const
 {
     // The number in a message may be mistyped, or the other clinic's own. Birth date and name beside it find the patient all the same.
     const TZVPerson named = patientData ? PersonIn(patientData) : TZVPerson();
@@ -399,12 +409,17 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
                                      : tr("&List of patients - No patient was found. (%1) patients has the same birth date as the patient you searched for"))
                             .arg(offer.patients.Int("TotalNumberOfPatients"));
     } else if (!isTold) {
-        return;
+        return {};
     }
-    if (offer.withRegister)
-        offer.registerPatient = GetPatientAttributesFromServer(codeNumber);
     offer.choosesFirst = !patientData;
     offer.proposed = FindNamed(named, offer.patients, former);
+    return offer;
+}
+
+void TfrmPatientattributesGetPatient::OfferOthers(TZVPatientList::Offer offer)
+{
+    if (offer.withRegister)
+        offer.registerPatient = GetPatientAttributesFromServer(offer.searchParameter);
     TZVPatientList dialog(this, offer);
     switch (dialog.exec()) {
     case TZVPatientList::PatientChosen: {
@@ -412,7 +427,7 @@ void TfrmPatientattributesGetPatient::OfferOthers(const QString &codeNumber)
         std::erase_if(chosen, [&](const TzvPatRec &record) { return record.ID != dialog.GetPatientID(); });
         if (choosesCaseBook)
             ProposeCaseBook(dialog.GetCaseBookID());
-        ShowList(chosen, {});
+        ShowList({}, [&] { return chosen; });
         TreeList->SelectFirstRow();
         SetConfirmed(true);
         break;
@@ -448,7 +463,7 @@ void TfrmPatientattributesGetPatient::Register(const PatientAttributes::TXMLPati
         field->clear();
     patientData = {};
     btnRegNewPat->setEnabled(false);
-    ShowList({RecordOf(FrameData()->LoadPerson(registration.patientID))}, {});
+    ShowList({}, [&] { return TzvPatList{RecordOf(FrameData()->LoadPerson(registration.patientID))}; });
     TreeList->SubTreeList->setFocus();
     TreeList->SelectFirstRow();
     UpdateSearchState();

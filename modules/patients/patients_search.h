@@ -2,6 +2,7 @@
 #include "controls/lists/rowmodel.h"
 #include "core/base/recordset.h"
 #include "framework/ofmodule.h"
+#include "modules/patients/patientlist.h"
 #include "shell/patients/getpatientframe.h"
 
 class BirthDateEdit;
@@ -52,12 +53,14 @@ private:
     void SetEnterSearches(bool on);
     void UpdateSearchState();
     void TakePatientData();
-    void ShowList(const TzvPatList &list, const QString &lastColumn);
+    void ShowList(const QString &lastColumn, const std::function<TzvPatList()> &read);
     void ShowOpenPatients();
     void ShowPreviousPatients();
     void FindPatients();
     Recordset WithNamesakes(Recordset born) const;
-    void OfferOthers(const QString &codeNumber);        // instead of a number that nobody has
+    // Instead of a number that nobody has: who else may be meant.
+    std::optional<TZVPatientList::Offer> FindOthers(const QString &codeNumber) const;
+    void OfferOthers(TZVPatientList::Offer offer);
     void Register(const PatientAttributes::TXMLPatientAttributes &data);
     PatientAttributes::TXMLPatientAttributes DescribedPatient() const;     // by the fields
     void ReadRow();

@@ -1,6 +1,7 @@
 #include "modules/prescriptions/drugsearch.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
@@ -137,9 +138,7 @@ void DrugSearch::Search()
 void DrugSearch::Fill(const std::function<void()> &find)
 {
     const auto whateverWasFound = qScopeGuard([this] { FocusMoved(); });
-    cxTreeList->SubTreeList->selectionModel()->clear();         // or Down would go to the place of the former drug
-    cxTreeList->Clear();
-    find();
+    FindAnew(*cxTreeList, find);
     if (cxTreeList->GetRowCount() == 1)         // of several strengths Enter pressed twice would take the first
         cxTreeList->SetSelectedRow(0);
     if (cxTreeList->GetRowCount())

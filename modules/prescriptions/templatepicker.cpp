@@ -1,6 +1,7 @@
 #include "modules/prescriptions/templatepicker.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "modules/prescriptions/common.h"
 #include "modules/record/datarow.h"
@@ -65,18 +66,17 @@ void TemplatePicker::ReloadTemplates()
 void TemplatePicker::LoadTemplates()
 {
     const WaitCursor wait;
-    cxTreeListTemplate->Clear();
-    selected_.clear();
     isLoaded_ = false;
-    rows_ = server_.items(QString(",%1,").arg(ChosenList()));
-    items_ = FromRows<TemplateItem>(rows_);
-    if (OnLoad)
-        OnLoad(rows_);
-    {
+    FindAnew(*cxTreeListTemplate, [this] {
+        selected_.clear();
+        rows_ = server_.items(QString(",%1,").arg(ChosenList()));
+        items_ = FromRows<TemplateItem>(rows_);
+        if (OnLoad)
+            OnLoad(rows_);
         const UpdateLock lock(cxTreeListTemplate);
         AddItems(nullptr, 0);
         cxTreeListTemplate->SortBy(0);
-    }
+    });
     isLoaded_ = true;
     emit FocusMoved();
 }

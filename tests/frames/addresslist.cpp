@@ -2,6 +2,7 @@
 #include "frames/addresses/addressformlist.h"
 #include "framework/customsettings.h"
 #include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -84,6 +85,28 @@ private slots:
         QVERIFY(Type(book.frame, "edtSearch", "Smith"));
         QCOMPARE(Names(*book.frame.TreeList), "Smyth");
         QVERIFY(!book.frame.GetSelectedAddressID());
+    }
+
+    void saysThatItCouldNotBeRead()
+    {
+        SetErrorHandler([](QObject *, std::exception_ptr) {});
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        Book book("anna");
+        TZVTreeList &list = *book.frame.TreeList;
+        const auto told = [&] { return Names(list) + (list.SubTreeList->WhyEmpty ? list.SubTreeList->WhyEmpty() : QString()); };
+        const QString all = told();
+        list.SelectFirstRow();
+        std::optional<BrokenLine> line(1);
+        book.frame.GroupFrame->SelectGroup(1);          // the former addresses do not stand in this group
+        QCOMPARE(told(), "This could not be read.");
+        QVERIFY(!book.frame.GetSelectedAddressID());
+        TZVAddressListFrame opened;                     // while the server goes away
+        line.emplace(4);                                // its groups are there
+        opened.InitAddressList();
+        QVERIFY(line->HasBroken() && opened.TreeList->SubTreeList->WhyEmpty);
+        line.reset();
+        book.frame.GroupFrame->SelectGroup(TZVAddressGroup::searchGroupID);
+        QCOMPARE(told(), all);
     }
 
     void tabStopsOnceAtTheGroups()

@@ -1,5 +1,6 @@
 #include "modules/cases_groups/procedures/measure_picker.h"
 #include "controls/imagelists.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/rowmodel.h"
 #include "controls/lists/selectfound.h"
 #include "controls/pane.h"
@@ -162,11 +163,14 @@ void TfrMeasure::Seek()
     const QString typed = edtMSeek->text(), text = typed.trimmed();
     const qsizetype blank = text.indexOf(' ');
     QString rest = blank < 0 ? QString() : text.mid(blank + 1).trimmed();
-    Recordset hit = search(blank < 0 ? typed : text.left(blank), {});
-    if (hit.IsEmpty()) {
-        hit = search({}, typed);
-        rest.clear();
-    }
+    Recordset hit;
+    FindAnew(*cxgMeasure, [&] {
+        hit = search(blank < 0 ? typed : text.left(blank), {});
+        if (hit.IsEmpty()) {
+            hit = search({}, typed);
+            rest.clear();
+        }
+    });
     QList<MeasureChoice> found;
     for (; !hit.Eof(); hit.Next())
         if (const MeasureChoice one = ChoiceOf(hit); freeText ? one.name.contains(rest, Qt::CaseInsensitive) : one.name.startsWith(rest, Qt::CaseInsensitive))

@@ -1,6 +1,7 @@
 #include "modules/child_health/childcare/childcare_plugin.h"
 #include "controls/fields/numberfield.h"
 #include "controls/imagelists.h"
+#include "controls/lists/fillanew.h"
 #include "core/session/framedata.h"
 
 namespace {
@@ -108,13 +109,15 @@ void TfrmChildCarePlugIn::FillList()
         TreeList->Clear();
     }
     TakeFocused();      // nobody
-    if (!ChosenAddress(cmbChildCentre))
-        return;
-    const int year = CheckBirthYear() ? EditBirthYear->text().toInt() : 0;
-    const QString sex = rdoKon.checkedButton()->property("sex").toString();
-    auto children = FromRows<CentreChild>(ChildrenOfCentre(ChosenAddress(cmbChildCentre), ChosenNumber(cmbResponsible), Today()));
-    std::erase_if(children, [&](const CentreChild &child) { return (!sex.isEmpty() && child.sex != sex) || (year && child.birthDate.ToQDate().year() != year); });
-    children_.Load(std::move(children));
+    FindAnew(*TreeList, [this] {
+        if (!ChosenAddress(cmbChildCentre))
+            return;
+        const int year = CheckBirthYear() ? EditBirthYear->text().toInt() : 0;
+        const QString sex = rdoKon.checkedButton()->property("sex").toString();
+        auto children = FromRows<CentreChild>(ChildrenOfCentre(ChosenAddress(cmbChildCentre), ChosenNumber(cmbResponsible), Today()));
+        std::erase_if(children, [&](const CentreChild &child) { return (!sex.isEmpty() && child.sex != sex) || (year && child.birthDate.ToQDate().year() != year); });
+        children_.Load(std::move(children));
+    });
 }
 
 #include "moc_childcare_plugin.cpp"

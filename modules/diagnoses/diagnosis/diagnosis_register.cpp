@@ -1,4 +1,5 @@
 #include "controls/imagelists.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "controls/lists/selectfound.h"
 #include "controls/secondclick.h"
@@ -195,17 +196,20 @@ void TfrmDiagnoseNew::FindDiagnoses()
     const auto find = [&](const QString &code, const QString &name) {
         return FromRows<RegisterEntry>(Ask(&IDiagnose::FindDiagnoseItems, list, code, name, anywhere ? -1 : 0));
     };
-    std::vector<RegisterEntry> found = find(code, {});
-    if (found.empty())
-        found = find({}, text);
-    else
-        std::erase_if(found, [&](const RegisterEntry &item) {
-            return anywhere ? !item.name.contains(name, Qt::CaseInsensitive) : !item.name.startsWith(name, Qt::CaseInsensitive);
-        });
-    const bool any = !found.empty();
-    if (!any)
-        found.emplace_back().name = tr("None found");
-    found_->Load(std::move(found));
+    bool any = false;
+    FindAnew(*cxDiaSeek, [&] {
+        std::vector<RegisterEntry> found = find(code, {});
+        if (found.empty())
+            found = find({}, text);
+        else
+            std::erase_if(found, [&](const RegisterEntry &item) {
+                return anywhere ? !item.name.contains(name, Qt::CaseInsensitive) : !item.name.startsWith(name, Qt::CaseInsensitive);
+            });
+        any = !found.empty();
+        if (!any)
+            found.emplace_back().name = tr("None found");
+        found_->Load(std::move(found));
+    });
     SelectFound(*cxDiaSeek, text, {0, 1});
     if (any)
         cxDiaSeek->setFocus();

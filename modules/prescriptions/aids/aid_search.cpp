@@ -1,5 +1,6 @@
 #include "modules/prescriptions/aids/aid_search.h"
 #include "controls/layout.h"
+#include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
@@ -54,7 +55,7 @@ TZVAidSearch::TZVAidSearch()
     on(edtSearch, &QLineEdit::returnPressed, this, [this] { btnSearchDrug->click(); });
     on(btnSearchDrug, &QPushButton::clicked, this, &TZVAidSearch::Search);
     on(cmbRegisterCx, &QComboBox::currentIndexChanged, this, [this] {
-        rows_.Load({});
+        FindAnew(*cxTreeList, [] {});           // nothing was looked for there
         ShowPreview();
         emit FocusedArticleChanged();
     });
@@ -90,12 +91,13 @@ void TZVAidSearch::Search()
 {
     const WaitCursor wait;
     const auto tell = qScopeGuard([this] { emit FocusedArticleChanged(); });
-    rows_.Load({});
     preview_->ClearPreview();
-    std::vector<TZVArticle> found = GetSelectedRegisterID() < 0 ? SearchSil(edtSearch->text()) : SearchLocal(edtSearch->text());
-    for (TZVArticle &article : found)
-        article.registerID = GetSelectedRegisterID();
-    rows_.Load(std::move(found));
+    FindAnew(*cxTreeList, [this] {
+        std::vector<TZVArticle> found = GetSelectedRegisterID() < 0 ? SearchSil(edtSearch->text()) : SearchLocal(edtSearch->text());
+        for (TZVArticle &article : found)
+            article.registerID = GetSelectedRegisterID();
+        rows_.Load(std::move(found));
+    });
     if (!cxTreeList->HasRecords())
         return;
     cxTreeList->SubTreeList->ResetSelectRow();

@@ -1,5 +1,6 @@
 #include "modules/school_health/classes/pupilpage.h"
 #include "controls/imagelists.h"
+#include "controls/lists/fillanew.h"
 
 using namespace school;
 
@@ -55,25 +56,25 @@ void TfrmClassAdminPlugIn::Store(const TZVCustomSettings &settings) const
 
 void TfrmClassAdminPlugIn::LoadClasses()
 {
-    TreeList->Clear();
-    FillClasses(cmbClass, Chosen<SchoolYearID>(cmbSchoolYear), Chosen<AddressID>(cmbSchool), tr("Show all"));
+    FindAnew(*TreeList, [this] { FillClasses(cmbClass, Chosen<SchoolYearID>(cmbSchoolYear), Chosen<AddressID>(cmbSchool), tr("Show all")); });
 }
 
 void TfrmClassAdminPlugIn::FillTree()
 {
     const UpdateLock lock(TreeList);
-    TreeList->Clear();
-    if (!HasChoice(cmbClass))
-        return;
-    remembered_ = {Chosen(cmbSchoolYear), Chosen(cmbSchool), Chosen(cmbClass)};
-    if (remembered_.schoolClass)
-        return LoadPupils(SchoolClassID(remembered_.schoolClass), nullptr);
-    for (int index = 1; index < cmbClass->count(); ++index) {
-        TZVTreeListRow *const row = TreeList->AddRow(0, false, cmbClass->itemText(index));
-        row->SetRowKind(rkGroup);
-        row->SetTag(cmbClass->itemData(index).toInt());
-        row->SetHasChildren(true);
-    }
+    FindAnew(*TreeList, [this] {
+        if (!HasChoice(cmbClass))
+            return;
+        remembered_ = {Chosen(cmbSchoolYear), Chosen(cmbSchool), Chosen(cmbClass)};
+        if (remembered_.schoolClass)
+            return LoadPupils(SchoolClassID(remembered_.schoolClass), nullptr);
+        for (int index = 1; index < cmbClass->count(); ++index) {
+            TZVTreeListRow *const row = TreeList->AddRow(0, false, cmbClass->itemText(index));
+            row->SetRowKind(rkGroup);
+            row->SetTag(cmbClass->itemData(index).toInt());
+            row->SetHasChildren(true);
+        }
+    });
 }
 
 void TfrmClassAdminPlugIn::LoadPupils(SchoolClassID schoolClass, TZVTreeListRow *below)

@@ -76,6 +76,13 @@ private slots:
         Find(*edit, "zzz");
         QCOMPARE(Cells(*edit, "cxDiaSeek", 1), QStringList("None found"));
         QVERIFY(!edit->findChild<QPushButton *>("btnAdd")->isEnabled());
+        Find(*edit, "I10");
+        {
+            const BrokenLine line(1);
+            Find(*edit, "hosta");                                   // Enter would add the former one
+        }
+        QCOMPARE(Cells(*edit, "cxDiaSeek", 0), QStringList());
+        QVERIFY(!edit->findChild<QPushButton *>("btnAdd")->isEnabled());
 
         Answers answers{mrNo, mrYes};
         Choose(*edit, "N95.1");

@@ -6,6 +6,7 @@
 #include "modules/patients/patients_settings.h"
 #include "shell/patients/registerpatient.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -260,6 +261,39 @@ private slots:
         QCOMPARE(dialog.Rows(), "19510630-T055 Persson, Karl |1951-06-30 Persson, Karl ");
         dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(1);
         QCOMPARE(dialog.page->GetPatientStatus(PatientID(519)), 3);
+    }
+
+    // The former result would pass for whoever is looked for now, and would be opened or registered anew.
+    void whoeverCannotBeLookedForIsNeitherFoundNorNew()
+    {
+        SetErrorHandler([](QObject *, std::exception_ptr) {});
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        CaseBooks desk;
+        desk.Show(0, 0);
+        desk.Show(516, 7);
+        SelectionDialog dialog(desk);
+        const auto *const list = dialog.findChild<TZVTreeList *>("TreeList")->SubTreeList;
+        const auto told = [&] { return list->WhyEmpty ? dialog.Rows() + list->WhyEmpty() : dialog.Rows(); };
+        for (const auto &[field, text, calls] : {std::tuple("edtName", "Holm", 1), {"edtIDcode", "20130512T033", 3}, {"spinhits", "7", 1}})
+            for (int call = 1; call <= calls; ++call) {
+                QVERIFY(Type(dialog, "edtName", "Provsson") && Trigger(dialog, "btnSearch") && dialog.Can("btnRegNewPat"));
+                const BrokenLine line(call);
+                QVERIFY(Type(dialog, field, text) && Trigger(dialog, QByteArray(field) == "spinhits" ? "btnRefresh" : "btnSearch") && line.HasBroken());
+                QCOMPARE(told(), "This could not be read.");
+                QVERIFY(dialog.Chosen() == -1 && !dialog.Can("btnRegNewPat") && dialog.Can("btnSearch"));
+                QVERIFY2(dialog.Titles().endsWith("|&List of patients"), qPrintable(dialog.Titles()));
+            }
+        for (int call = 4; !dialog.Can("btnRegNewPat"); ++call) {       // the population register may be silent for hours
+            const BrokenLine line(call);
+            QVERIFY(Type(dialog, "edtIDcode", "20130512T033") && Trigger(dialog, "btnSearch") && line.HasBroken());
+        }
+        QCOMPARE(told(), "");
+        {
+            const BrokenLine line(1);
+            QVERIFY(Trigger(dialog, "rdoPrevPatients"));
+            QCOMPARE(told(), "This could not be read.");
+        }
+        QVERIFY(Trigger(dialog, "rdoPrevPatients") && told().startsWith("20130512-T011 Holm, Per"));
     }
 
     void offersOthersForANumberThatNobodyHas()

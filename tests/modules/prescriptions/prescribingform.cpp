@@ -363,6 +363,21 @@ private slots:
         QCOMPARE(desk.sil.calls.count("getFassDocByNplId"), 1);
     }
 
+    void anEmptyListDoesNotSayThatThereIsNoSuchDrug()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        const auto &why = form.findChild<TZVTreeList *>("cxTreeList")->SubTreeList->WhyEmpty;
+        for (const bool answers : {false, true}) {
+            desk.sil.OnCall = [=](const SoapValue &) {
+                if (!answers)
+                    throw SoapFault("Out of order");
+            };
+            QVERIFY(SearchDrug(form, "sov"));
+            QCOMPARE(why ? why() : QString(), answers ? "" : "This could not be read.");
+        }
+    }
+
     void copiesRenewOrPrescribeAnew()
     {
         Prescriber desk;
