@@ -58,7 +58,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
     const Sent sent = GetSent(row, version);
     if (sent.mayBeHeld)
         MessageDlgDefault(QCoreApplication::translate("Sending", "The message folder does not answer. The former message is called back as soon as it does. "
-                                                                 "If it has been sent already, the new one waits on the \"To send\" list."), mtWarning, mbOK);
+                                                                 "If it has been sent already, what is new waits on the \"To send\" list."), mtWarning, mbOK);
     else if (const QString text = sent.Text(QCoreApplication::translate("Sending", "Message has been sent.")); settings.confOutBox && !text.isEmpty())
         MessageDlgDefault(text, mtInformation, mbOK);
     return true;

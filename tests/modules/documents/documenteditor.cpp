@@ -722,7 +722,7 @@ private slots:
         };
         QVERIFY(send("City Clinic") && !folders.Fetch().isEmpty() && send("City Clinic"));
         QVERIFY(folders.SetSilent(true) && send("Smyth"));
-        const QString told = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, the new one "
+        const QString told = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, what is new "
                              "waits on the \"To send\" list.";
         QCOMPARE(answers.texts, QStringList{told});
         QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));

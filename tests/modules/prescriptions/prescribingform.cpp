@@ -1114,7 +1114,7 @@ private slots:
     // The pharmacy may take the former prescription before the message folder answers again.
     void whoRenewsADrugMeanwhileHearsWhatMayBecomeOfIt()
     {
-        const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, the new one "
+        const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, what is new "
                              "waits on the \"To send\" list.";
         for (const auto &[dosage, isChangedAgain] : {std::pair("1x3", false), {"1x3", true}, {"1x1", false}}) {
             SendingPrescriber desk;
