@@ -23,13 +23,19 @@ bool HidesRows(const QWidget *field, const QWidget &panel)
     return !qobject_cast<const QRadioButton *>(field) && !qobject_cast<const QLabel *>(field);
 }
 
+// A caption such as "From:" can need what stands around it. The field then has a name that says it alone.
+QString NameOf(const QWidget *field, QString caption)
+{
+    return field->accessibleName().isEmpty() ? caption.remove('&') : field->accessibleName();
+}
+
 // None for a field that shows everything, or that does not count just now.
 QVariant ValueOf(const QWidget *field, const QWidget &panel)
 {
     if (!HidesRows(field, panel) || !field->isVisibleTo(&panel) || !field->isEnabledTo(&panel))
         return {};
     if (const auto *const button = qobject_cast<const QAbstractButton *>(field))
-        return button->isChecked() ? button->text().remove('&') : QVariant();
+        return button->isChecked() ? NameOf(button, button->text()) : QVariant();
     if (const auto *const notice = qobject_cast<const QLabel *>(field))
         return notice->text();
     if (const auto *const choice = qobject_cast<const QComboBox *>(field))
@@ -57,11 +63,11 @@ QString CaptionOf(const QWidget *field)
     if (qobject_cast<const QAbstractButton *>(field) || qobject_cast<const QLabel *>(field))
         return {};
     if (const QLabel *const caption = ui::CaptionOf(field))
-        return caption->text().remove('&');
+        return NameOf(field, caption->text());
     const QWidget *above = field;
     while (above && !qobject_cast<const QGroupBox *>(above))
         above = above->parentWidget();
-    return !field->accessibleName().isEmpty() || !above ? field->accessibleName() : static_cast<const QGroupBox *>(above)->title();
+    return NameOf(field, above ? static_cast<const QGroupBox *>(above)->title() : QString());
 }
 }
 

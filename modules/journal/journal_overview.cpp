@@ -563,8 +563,10 @@ void TfrmJournalOverView::SelectKeywords()
         others = found.values();
     }
     TFormJourEditKeywordFilter dialog(this, keywords_, others);
-    if (dialog.ShowModal() == mrOk)
+    if (dialog.ShowModal() == mrOk) {
         keywords_ = dialog.GetChosen();
+        cbKeywordFilter->setAccessibleName(cbKeywordFilter->text() + ": " + keywords_.join(", "));     // who reads the paper does not see which
+    }
     journal_.PassError();
 }
 

@@ -31,6 +31,8 @@ TfrmChildCareOverViewUser::TfrmChildCareOverViewUser(QWidget *parent)
       ddFromBirthDate(DayField("ddFromBirthDate", Today().AddMonths(-12 * yearsListed))), ddToBirthDate(DayField("ddToBirthDate"))
 {
     helpContext = 123001;
+    ddFromBirthDate->setAccessibleName(tr("Born from"));
+    ddToBirthDate->setAccessibleName(tr("Born until"));
     SetCanPrint(true);
     SetMessageFlags(hfAnyParty);
     ReloadAlsoOn(amPrivateUpdate);

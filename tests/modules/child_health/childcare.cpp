@@ -220,7 +220,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         list->Print();
-        QVERIFY2(printer.words.contains("BVC Norr 2024-06-15, Born 2017-06-15 - 2024-06-15") && printer.words.contains("Ek, Lisa Bo Lind 2023-01-09")
+        QVERIFY2(printer.words.contains("Born from: 2017-06-15 BVC Norr 2024-06-15, Born 2017-06-15 - 2024-06-15") && printer.words.contains("Ek, Lisa Bo Lind 2023-01-09")
                  && !printer.words.contains("Holm, Per"), qPrintable(printer.words));
         QVERIFY(Pick(list->TreeList, "Ek, Lisa") && Trigger(*list, "btnView"));
         QVERIFY(PreviewWords(*desk.Front<TfrmChildCareView>()).contains("Ek, Lisa From 2023-01-09"));

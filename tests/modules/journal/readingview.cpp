@@ -170,6 +170,7 @@ private slots:
         });
         QVERIFY(Trigger(*frame, "btnSelectKeyword") && Trigger(*frame, "cbKeywordFilter"));
         QVERIFY(Update(*frame).contains("Kontroll") && !Text(*frame).contains("Besök"));
+        QCOMPARE(frame->findChild<QLabel *>("lblSelection")->text(), "Keyword filter: BT");
 
         // A "Send to" shows the days of the copied records in the same view.
         QVERIFY(Trigger(*frame, "cbKeywordFilter"));
