@@ -173,7 +173,7 @@ void TfrmEcReportDisplay::ShowList(const SessionListQuery &query)
     MakeSessionList();
     client_->addWidget(list_);
     list_->ViewAsArticles();
-    list_->LoadList(query_ = query);
+    list_->LoadList(query);
     setFocusProxy(list_);
     QTimer::singleShot(0, list_, qOverload<>(&QWidget::setFocus));      // when the container has shown the page
 }
@@ -194,7 +194,7 @@ void TfrmEcReportDisplay::ShowAutoReport()
 void TfrmEcReportDisplay::Load()
 {
     if (list_)
-        list_->LoadList(query_);
+        list_->Reload();
     SetCanRefresh(false);
 }
 

@@ -54,5 +54,4 @@ private:
 
     std::shared_ptr<const TEcReport> report_;
     int index_ = -1;
-    SessionListQuery query_;
 };

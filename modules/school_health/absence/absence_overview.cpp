@@ -193,7 +193,7 @@ void TfrmPupilAbsenceOverView::PrintList()
     if (!HasChoice(cboClass))
         return void(Tell(tr("Before printing, please pick a schoolyear,school and a class(or all classes)")));
     QList<Recordset> classes;
-    const auto told = ReadForPaper();
+    const auto told = TellOnPaper(*ZVSlidePanel->SlideScrollBox);      // each class is read below
     for (int index = 1; index < cboClass->count(); ++index)
         if (!Chosen(cboClass) || index == cboClass->currentIndex())
             classes << Ask(&IAbsence::GetClassAbsences, SchoolClassID(cboClass->itemData(index).toInt()), cboDatumFom->GetDate());

@@ -276,7 +276,6 @@ void TfrmClassAdminOverView::UpdatePreView()
 
 void TfrmClassAdminOverView::Print()
 {
-    Refresh();
     SetHidesRows(chkNew, false);            // on paper are all pupils
     const auto told = TellOnPaper(*ZVSlidePanel->SlideScrollBox);
     SetHidesRows(chkNew, true);

@@ -248,6 +248,12 @@ private slots:
         siv.Expect({});
         siv.Key("cxGridArticleView", 1, "2", Qt::Key_Return);
         QCOMPARE(siv.seen.size(), 1);
+
+        siv.List("cxGridArticleView")->SetSelectedRow(0);
+        siv.Expect({RegisterDesk::OK});
+        siv.Front<TfrmEcReportDisplay>()->Print();
+        QVERIFY(siv.printer.words.contains("Intyg"));
+        QCOMPARE(siv.List("cxGridArticleView")->GetSelectedRow(), 0);           // what is cancelled next is still that payment
     }
 
     void theInstantReportSumsListsAndPrints()

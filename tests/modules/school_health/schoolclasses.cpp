@@ -85,6 +85,23 @@ private slots:
         QVERIFY(desk.Lines(desk.Open<ListFrame>(overviewCommand)->TreeList, 3).contains("Pupils|Provsson, Sara|Provsson, Nora|5B"));
     }
 
+    void printingLeavesTheClassesOpen()
+    {
+        Classes desk;
+        desk.clinic.Run("UPDATE SchoolAttendance SET ClassID = 2 WHERE PatientID = 705");
+        desk.frame.Refresh();
+        for (TZVTreeListRow *row = desk.list->GetRow(0); row; row = row->GetNext()) {
+            row->SetExpanded(true);
+            desk.list->ExpandRows();
+        }
+        const QString open = desk.Tree();
+        QVERIFY2(open.endsWith("|Pupils|Nora"), qPrintable(open));
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        desk.frame.Print();
+        QCOMPARE(desk.Tree(), open);
+    }
+
     void aClassNoteKeepsItsVersions()
     {
         Classes desk;
