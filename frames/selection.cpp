@@ -77,8 +77,7 @@ QString SelectionIn(const QWidget &panel, bool isForPaper)
     QStringList chosen;
     for (const QWidget *const field : panel.findChildren<QWidget *>()) {
         const QVariant value = ValueOf(field, panel);
-        const bool isLimit = isForPaper && value.typeId() == QMetaType::QDate && value != today;
-        if (value.isValid() && (isLimit || value != field->property(proposed))) {
+        if (value.isValid() && ((isForPaper && value != today) || value != field->property(proposed))) {
             QString caption = CaptionOf(field).trimmed();
             if (!caption.isEmpty())
                 caption += caption.endsWith(':') ? " " : ": ";

@@ -1,7 +1,7 @@
 #pragma once
 
 // What is chosen in the panel of a list, by the captions of its fields: each date, each tick, each choice but "All".
-// For paper also a date that the list proposes: whoever does not see the panel takes thirty days for all there is.
+// For paper also what the list proposes: whoever does not see the panel takes thirty days, or what is still to be done, for all there is.
 QString SelectionIn(const QWidget &panel, bool isForPaper = false);
 
 // All that is printed while the answer lives has it below the head of each page.

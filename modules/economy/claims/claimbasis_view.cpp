@@ -35,6 +35,7 @@ TfrmEcClaimBasisView::TfrmEcClaimBasisView(QWidget *parent)
     SetCanPrint(true);
     PanelClaimBasisSettings->setObjectName("PanelClaimBasisSettings");
     PanelClaimBasisSettings->setLayout(column(group(tr("Claim basis settings"), line(tr("Include up to:"), to_, CheckBoxCreateFile))));
+    SetHidesRows(CheckBoxCreateFile, false);
     grid_->setMinimumHeight(9 * fontMetrics().height());        // a small screen is scrolled to it
     SetContents(areas(RichViewClaimBasisHeader, PanelClaimBasisSettings, grid_));
     LoadOnReturn();
@@ -95,6 +96,7 @@ void TfrmEcClaimBasisView::Load()
     const bool isNew = basis_ < 1;
     setWindowTitle(isNew ? tr("Claim basis") + " - " + tr("New") : QString("%1 (%2)").arg(tr("Claim basis")).arg(basis_));
     PanelClaimBasisSettings->setVisible(isNew);
+    SetHidesRows(to_, isNew);
     Tool("btnCreateClaimBasis")->setVisible(isNew);
     Tool("btnDiagnosis")->setVisible(isNew && settings_.AddDiagnosisToArticle() > 0);
     created_ = Today();
@@ -313,7 +315,8 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
 
 void TfrmEcClaimBasisView::Print()
 {
-    const auto told = ReadForPaper();
+    Refresh();
+    const auto told = TellOnPaper(*PanelClaimBasisSettings);
     TFormSelectClaimBasisPrintOut dialog(this);
     if (dialog.ShowModal() != mrOk)
         return;

@@ -76,6 +76,7 @@ void TfrmEconomyDkMyWorkInvoices::InitFrame()
     if (batch_) {
         setWindowTitle(tr("New invoices"));
         ZVSlidePanel->hide();
+        SetHidesRows(ZVSlidePanel->SlideScrollBox->widget(), false);
         Rows.look = [](const DkInvoice &, TZVTreeListRow &row) { row.SetChecked(true); };
     }
     DkAgreementList::InitFrame();

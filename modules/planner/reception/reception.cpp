@@ -127,6 +127,7 @@ TfrmplannerReception::TfrmplannerReception(QWidget *parent)
     QPushButton *const btnUpdate = ui::button("btnUpdate", tr("Update"));
     rdoTime->setChecked(true);
     cBoxShowOnlyWithPat->setChecked(true);
+    SetHidesRows(cBoxShowOnlyWithPat, false);       // the others are printed, too
     drMonthCalendar->SetAllowEmpty(false);
     drMonthCalendar->SetDate(Today());
     ShowSlidePanel(ui::column(btnUpdate, ui::group(tr("View"), rdoTime, rdoStatus), ui::group(tr("Selection"), ui::line(tr("Date:"), drMonthCalendar)),

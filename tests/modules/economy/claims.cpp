@@ -116,9 +116,14 @@ private slots:
         karin.Set("DiagnosisRequiredLevel", "0", 2);
         karin.desk.clinic.Run("UPDATE TrArticle SET EcArticleCode = NULL WHERE TrArticleID IN (5, 6)");
         const Answers answers{mrYes};
-        karin.Expect({karin.OK});
-        QVERIFY(Trigger(*karin.Show("ClaimBasisView", regionNorr), "btnCreateClaimBasis"));
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        QVERIFY(Type(*frame, "ZVDropDownMonthCalendarToDate", "2024-06-14"));
+        karin.Expect({karin.OK, karin.OK});
+        frame->Print();
+        QVERIFY2(karin.printer.words.contains("Include up to: 2024-06-14 Claim basis Not created yet"), qPrintable(karin.printer.words));
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         QVERIFY2(karin.printer.words.contains("Nybesök 1 800") && karin.printer.words.contains("Återbesök 1 500"), qPrintable(karin.printer.words));
+        QVERIFY(!karin.printer.words.contains("Include up to"));
     }
 
     void aClaimThatCameMeanwhileWaitsForTheNextBasis()

@@ -302,6 +302,19 @@ private slots:
         QCOMPARE(batch.windowTitle() + ": " + Shown(batch, 3), "New invoices: ");
     }
 
+    // Who gets the paper would take what is still to be done for all that there is.
+    void paperAlsoSaysWhatTheListHasProposed()
+    {
+        Desk desk;
+        TestPrinter printer;
+        for (const auto &[frame, told] : {std::pair<TZVFrame *, QString>(desk.Bills(), "Agreement: Nord; To be invoiced, To be completed, To be collectively billed"),
+                                          {desk.Invoices(), "Agreement: Nord; Invoices: To be handled"}}) {
+            TestPrinter::Confirm();
+            frame->Print();
+            QVERIFY2(printer.words.contains(told), qPrintable(printer.words));
+        }
+    }
+
     void aBatchIsPrintedAndSent()
     {
         Desk desk;
@@ -348,6 +361,11 @@ private slots:
                                              "A valid requisitiondate is missing!"}));
         QCOMPARE(desk.Count("MessageOut WHERE MsgType = 'ZRKEconomyDkInvoice' AND PatientID = 515 AND ToAddressID = 2601 AND ToPersonID = 2601"), 1);
         QCOMPARE(InvoiceStateImage(TEconomyDk::GetInvoice(10001)), diSent);
+
+        List(*batch).UncheckAll();
+        TestPrinter::Confirm();
+        batch->Print();
+        QVERIFY2(printer.words.contains("Holm, Per") && !printer.words.contains("To be handled"), qPrintable(printer.words));     // it has no panel
 
         // The layout of yesterday names a batch that the program no longer has.
         const QString stored = batch->commandText;

@@ -121,7 +121,7 @@ private slots:
         TestPrinter printer;
         TestPrinter::Confirm();
         reception->Print();
-        QVERIFY(printer.words.contains("Interpreter needed Yes"));
+        QVERIFY(printer.words.contains("Interpreter needed Yes") && !printer.words.contains("Only app. with patients"));    // it has the others, too
         QVERIFY(printer.words.contains("Holm, Per") && printer.words.contains("Cancelled") && printer.words.contains("Rum 1"));
     }
 
