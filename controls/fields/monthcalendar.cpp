@@ -2,7 +2,7 @@
 #include "controls/fields/typedfield.h"
 #include "controls/paint.h"
 #include "controls/style.h"
-#include "core/base/dates.h"
+#include "core/base/clinicforms.h"
 
 TZVMonthCalendar::TZVMonthCalendar(QWidget *parent) : QCalendarWidget(parent)
 {
@@ -129,6 +129,7 @@ QSize TZVDropDownMonthCalendar::sizeHint() const
 DateTime TZVDropDownMonthCalendar::Typed() const
 {
     static const QRegularExpression offset("^\\s*([+-]\\d{1,5})\\s*$");
+    const DeskForms forms;
     DateTime typed;
     if (const auto match = offset.match(text()); match.hasMatch())
         typed = (date_.IsEmpty() ? Today() : date_).AddDays(match.captured(1).toInt());
@@ -172,6 +173,7 @@ bool TZVDropDownMonthCalendar::IsDateEmpty() const
 
 void TZVDropDownMonthCalendar::SetDate(DateTime date)
 {
+    const DeskForms forms;
     const DateTime day = date.IsEmpty() ? EmptyDate : Allowed(date);
     const bool changed = std::exchange(date_, day) != day;
     if (const QString shown = DateToDisplayString(false, day); shown != text()) {

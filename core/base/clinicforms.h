@@ -26,6 +26,17 @@ public:
     YearFirstDates();
 };
 
+// For what stands in a field: it was written in the forms of this desk, also when somebody asks for it to put it on paper.
+class DeskForms {
+public:
+    DeskForms();
+    ~DeskForms();
+    Q_DISABLE_COPY_MOVE(DeskForms)
+
+private:
+    const ClinicForms *const outer_;
+};
+
 QLocale FormsLocale();      // whose forms hold now
 
 // Within a text that is printed. Dates that are fields of their own need nothing: printing writes them so.

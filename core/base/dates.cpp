@@ -99,6 +99,13 @@ ClinicForms::~ClinicForms()
     clinicForms = outer_;
 }
 
+DeskForms::DeskForms() : outer_(std::exchange(clinicForms, nullptr)) {}
+
+DeskForms::~DeskForms()
+{
+    clinicForms = outer_;
+}
+
 QLocale FormsLocale()
 {
     return clinicForms ? clinicForms->locale : QLocale();

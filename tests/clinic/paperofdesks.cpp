@@ -1,6 +1,9 @@
+#include "controls/fields/monthcalendar.h"
+#include "controls/layout.h"
 #include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "frames/listframe.h"
+#include "frames/selection.h"
 #include "frames/web/webview.h"
 #include "tests/clinic/visitor.h"
 #include "tests/support/casebookpaper.h"
@@ -90,6 +93,18 @@ private slots:
                         user.Try(ModuleIDToName(module->GetModuleID()) + ' ' + entry->text(), [&] { Open(user, entry); },
                                  [&](TZVFrame &frame) { Copy(user, frame), Print(user, frame); });
         QVERIFY2(user.faults.isEmpty(), qPrintable('\n' + user.faults.join('\n')));
+    }
+
+    // The field has 6/1/2024, which a Dane reads as the sixth of January.
+    void whatNarrowsAListKeepsItsDay()
+    {
+        SetClinicZone(QTimeZone("Europe/Copenhagen"));
+        QWidget panel;
+        auto *const from = ui::MakeField<TZVDropDownMonthCalendar>("from");
+        panel.setLayout(ui::column(ui::line("From:", from)));
+        from->SetDate(DateTime(QDate(2024, 6, 1)));
+        const auto told = TellOnPaper(panel);
+        QCOMPARE(ToldOnPaper(), "From: 01.06.2024");
     }
 
     // The paper does not say which records are private, so whoever hands it to a parent must hear that some are.
