@@ -82,17 +82,17 @@ void StartList::Run()
     }
 }
 
-// Before the next casebook: what they ask is about the patient in front. Keys wait, and so do the commands of outside programs.
+// Before the next casebook: what they ask is about the patient in front. Keys wait, and so do the commands of outside programs. A macro that halts does not hold
+// up the others, nor does a page of "My work" that is itself waiting for something.
 void StartList::OpenPages()
 {
     const UIDisabled disabled(*main_.actions);
-    const auto isOpening = [this] {
-        const TZVFramesetContainer *const container = main_.GetActiveContainer();
-        return container && !container->GetMacroSteps().isEmpty() && container->GetMacroSteps().value(container->GetMacroIndex()) != "Halt";
-    };
-    do
+    const auto step = [this] { return main_.GetActiveContainer() ? main_.GetActiveContainer()->GetMacroIndex() : 0; };
+    int before;
+    do {
+        before = step();
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 100);
-    while (isOpening());
+    } while (step() != before);
 }
 
 // False: the list ends there.

@@ -20,6 +20,20 @@ private:
 
     const std::function<void()> tell_;
 };
+
+// Its pages wait for another program, as reports and web pages do.
+class WaitingModule : public NoteModule {
+public:
+    static constexpr ModuleInfo module{miWarning, mfCaseBook | mfMyWork};
+    explicit WaitingModule(QObject *container) : NoteModule(container, module) {}
+    QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *sender) override
+    {
+        QEventLoop loop;
+        QTimer::singleShot(50, &loop, &QEventLoop::quit);
+        loop.exec();
+        return NoteModule::CreateFrame(parent, command, sender);
+    }
+};
 }
 
 class TestStartList : public QObject {
@@ -41,7 +55,11 @@ private:
     }
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<NoteModule>(); }
+    void initTestCase()
+    {
+        RegisterModuleDataClass<NoteModule>();
+        RegisterModuleDataClass<WaitingModule>();
+    }
     void cleanup()
     {
         QFile::remove(FileName("auto.run"));
@@ -194,11 +212,26 @@ private slots:
         PatientID asked;
         AnswerDialog([&](QWidget &dialog) {
             asked = FrameData()->GetActiveContainer()->GetParty()->GetPatient().patientID;
+            for (QWidget *const window : QApplication::topLevelWidgets())
+                if (auto *const main = qobject_cast<TfrmMain *>(window))
+                    main->ExecuteCommandText("Journal:9:4711#");        // from another program, for the patient who comes next
             dialog.close();
         });
         MainWindow client;
-        QTRY_COMPARE(client->containers->Count(), 3);
-        QTRY_COMPARE(asked, PatientID(4711));
+        QTRY_COMPARE(client->containers->Count(), 4);
+        QCOMPARE(asked, PatientID(4711));
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetCaseBookID(), CaseBookID(9));
+    }
+
+    void opensWhileAPageOfMyWorkWaits()
+    {
+        MainWindow client;
+        Write("auto.run", "AutoRun:12:3\nJournal:7:4711#");
+        client->startList->Load();
+        client->GetMyWorkContainer()->StartMacroSteps({"miWarning;mcOverView;-1:", "miDiagnose;mcOverView;-1:"});
+        client->startList->Begin();
+        QTRY_COMPARE(client->containers->Count(), 2);
+        QTRY_COMPARE(client->GetMyWorkContainer()->PageCount(), 2);
     }
 
     // Who finds his next patient at once writes in that casebook, and not in one that opens by itself after it.
