@@ -30,7 +30,7 @@ void TDimmerForm::ShowOverMainForm()
     // No window is active for a moment when one dialog follows another.
     if (alpha_ == 0 || (QApplication::activeWindow() && !parentWidget()->isActiveWindow()))
         return;
-    setGeometry({{}, screen()->size()});        // after the login the window still grows
+    setGeometry(parentWidget()->rect() | QRect({}, screen()->size()));          // after the login the window still grows
     raise();
     show();
 }

@@ -253,7 +253,7 @@ private slots:
         QMainWindow main;
         auto *dimmer = new TDimmerForm(&main);
         QCOMPARE(TDimmerForm::Instance(), dimmer);
-        main.resize(300, 200);
+        main.resize(main.screen()->size().width() + 300, 200);      // it lies on two screens
         main.show();
         main.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&main));
