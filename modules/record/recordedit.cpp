@@ -268,15 +268,31 @@ bool RecordEditBase::MatchesCommand(const TZVModuleParamCommand &command)
 
 void RecordEditBase::TakeRepeated()
 {
-    QList<RecordRows> sources;          // all are read before the first is added: nobody counts which are missing
-    for (const DataRowID id : std::exchange(Module().RepeatList, {})) {
-        sources << Module().GetRow(id);
-        Module().CheckPatient(sources.last());
+    const QList<DataRowID> repeated = std::exchange(Module().RepeatList, {});
+    if (repeated.isEmpty())
+        return;
+    RecordRows before(rows.Clone());
+    for (const Recordset &below : std::as_const(rows.children))
+        before.children << below.Clone();
+    const bool wasChanged = HasUnsavedChanges();
+    try {
+        bool isPrivate = false;
+        for (const DataRowID id : repeated) {
+            const RecordRows source = Module().GetRow(id);
+            Module().CheckPatient(source);
+            if (source.IsEmpty())
+                continue;
+            AddCopy(source);
+            isPrivate |= source.Bool("Private");
+        }
+        OfferPrivate(*this, isPrivate);
+    } catch (...) {                     // they are still ticked: the next try would bring those twice that had come
+        rows = before;
+        if (!wasChanged)
+            DataSaved();
+        ShowAll();
+        throw;
     }
-    sources.removeIf([](const RecordRows &source) { return source.IsEmpty(); });
-    for (const RecordRows &source : sources)
-        AddCopy(source);
-    OfferPrivate(*this, std::ranges::any_of(sources, [](const RecordRows &source) { return source.Bool("Private"); }));
 }
 
 void RecordEditBase::AddCopy(const RecordRows &source)

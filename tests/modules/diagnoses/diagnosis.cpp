@@ -253,7 +253,7 @@ private slots:
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), chosen);
         QVERIFY(!edit->findChild<QCheckBox *>("cbxMain")->isChecked());
         tick({5, 6});
-        for (const int call : {1, 2}) {
+        for (const int call : {1, 2, 3, 4}) {       // also after the first one has been added
             const BrokenLine line(call);
             QVERIFY(Trigger(*list, "btnCopy") && line.HasBroken());
             QCOMPARE(Cells(*edit, "cxtlChoosen", 0), chosen);           // neither comes without the other
