@@ -108,6 +108,8 @@ void DrugsEditor::AddCopies()
             if (!record.IsEmpty() && !AddCopy(record, copy))
                 break;
         }
+        if (lines_.size() > before)
+            LinesChanged();             // what could not be checked against the others would look as if nothing spoke against it
         copies.clear();
     });
     if (!copies.isEmpty()) {            // nobody counts which of five drugs are missing
@@ -117,7 +119,6 @@ void DrugsEditor::AddCopies()
     }
     if (lines_.size() == before)
         return;
-    LinesChanged();
     DataChanged();
     FocusLine(int(lines_.size()) - 1);
     TreeListDrugArt->setFocus();        // a quantity that is typed at once must not get into the dosage

@@ -419,8 +419,9 @@ private slots:
         for (const char *const drug : {"Warprov 2,5 mg", "Dolprov 500 mg"})
             list->TreeList->GetRow(list->TreeList->FindRow(1, drug))->SetChecked(true);
         std::atomic_int left = 1;
+        std::atomic_bool tellsInteractions = true;
         desk.sil.OnCall = [&](const SoapValue &call) {
-            if (call.name == "getDistributedDrugByNplId" && --left < 0)
+            if ((call.name == "getDistributedDrugByNplId" && --left < 0) || (call.name == "getDistributedDrugsByNplIdList" && !tellsInteractions))
                 throw SoapFault("Out of order");
         };
         const auto copy = [&] {
@@ -439,6 +440,11 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg"));
         QVERIFY(told == 2 && list->TreeList->GetCheckedCount() == 2);
         left = 100;
+        tellsInteractions = false;
+        QCOMPARE(copy(), &form);
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg"));       // or the next try would bring them twice
+        QVERIFY(told == 3 && list->TreeList->GetCheckedCount() == 2);
+        tellsInteractions = true;
         QCOMPARE(copy(), &form);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
         QCOMPARE(list->TreeList->GetCheckedCount(), 0);
