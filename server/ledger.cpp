@@ -28,7 +28,6 @@ bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
 // A message after that one tells the drug: one of the record itself, or one of another record in its place.
 bool Ledger::IsTold(const Line &line, int after, bool isThere) const
 {
-    const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     return std::ranges::any_of(messages, [&](const Message &each) {
         if (each.id <= after || !each.Counts())
             return false;
@@ -36,8 +35,6 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
             return TellsDrug(each, line.drug);
         if (IsThere(each.record, after, each.receiver))
             return false;               // it corrects that record only
-        if (own && each.id < own->id && !each.says.value(line.drug).isTaken)
-            return false;               // this record was sent in its place, but it has come all the same
         // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
         return std::ranges::any_of(each.tells, [&](int entry) {
             return DrugOf(entry) == line.drug && (!isThere || (entry > line.entry && !deleted_.contains(entry)));
@@ -102,6 +99,20 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
         if (!isCorrection && IsTold(line, last ? last->id : WrittenAfter(id)))
             return line.name;
     return {};
+}
+
+// The clocks of the desks differ: once in a while he is asked in vain, or not.
+QString Ledger::HasComeAnyway(DataRowID id) const
+{
+    const Message *const own = Last([&](const Message &each) { return each.record == id; });
+    const auto hasCome = [&](const Line &line) {
+        return Last([&](const Message &each) {
+            return each.record != id && each.id < own->id && each.HasCome() && each.left >= own->created && each.says.value(line.drug).isTaken;
+        });
+    };
+    const QList<Line> lines = own && own->IsCalledBack() ? records_.value(id).lines : QList<Line>();
+    const auto found = std::ranges::find_if(lines, hasCome);
+    return found == lines.end() ? QString() : found->name;
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const

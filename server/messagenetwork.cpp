@@ -82,7 +82,7 @@ bool Cancel(Store &store, int message)
 
 // What a message told is with nobody, unless it leaves after all or a later one tells it (Ledger::IsToSend). What was corrected since it left is to be told anew. It
 // also stands with who has sent it, unless somebody else is named. Answers the record.
-DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString description = Texts::tr("To %1"), int after = INT_MAX)
+DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString description = Texts::tr("To %1"))
 {
     const Ledger ledger(store, message);
     const Ledger::Message *const sent = ledger.Find(message);
@@ -91,7 +91,7 @@ DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString de
         store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) VALUES (?, ?, ?, ?, ?) ON CONFLICT (DataRowID) DO UPDATE "
                   "SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), AfterMsgOutID = excluded.AfterMsgOutID "
                   "WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
-                  {record, description.replace("%1", sent->receiverName), Now(), by ? by : sent->by, std::min(after, sent->HasCome() ? message : message - 1), by});
+                  {record, description.replace("%1", sent->receiverName), Now(), by ? by : sent->by, sent->HasCome() ? message : message - 1, by});
     return record;
 }
 
@@ -106,7 +106,7 @@ void HoldWhatIsNewer(Store &store, int message)
                                                            : Texts::tr("A drug of it has been sent in another prescription");
     for (const Ledger::Message &next : ledger.messages)
         if (next.id > message && next.Waits() && ledger.Replaces(next, *sent) && Cancel(store, next.id))
-            next.record == sent->record ? WaitToBeSent(store, next.id) : WaitToBeSent(store, next.id, {}, byAnother, message - 1);
+            WaitToBeSent(store, next.id, {}, next.record == sent->record ? Texts::tr("To %1") : byAnother);
     // Last: the record stands with who has sent the correction. What was canceled here still counts in this ledger, for it stands there by itself.
     if (ledger.IsCorrected(*sent))
         WaitToBeSent(store, message);

@@ -174,7 +174,9 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     if (!owner)
         return sent;
     const Ledger ledger(store, {row});
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, ledger.SentElsewhere(row), ledger.Refusal(row), ledger.Open(row).join(", "),
+    const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeAnyway(row) : since, refusal,
+                              ledger.Open(row).join(", "),
                               ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {

@@ -695,7 +695,7 @@ private slots:
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
         } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", ""}, {"PFPC", "GC"},
                        {"PFPST", "FM"}, {"PFPFR", "S"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
-                       {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-AF", ""}, {"PSNPFS", "GC", ""}, {"PF-BF", "G"}, {"WPT", "CP"},
+                       {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-AF", ""}, {"PF-BF", "G"}, {"WPT", "CP"},
                        {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "", ""}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},

@@ -118,7 +118,6 @@ struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
     QMap<int, QList<int>> told;         // the entries, by message
-    QMap<int, QMap<int, int>> said;     // the doses, by message and drug
     QMap<int, int> senders;             // the letters, by message
     QMap<int, AddressID> pharmacies;    // by message
     QList<Arrival> arrived;             // and not refused
@@ -150,19 +149,12 @@ struct Account {
             return each.letter == senders[message] && each.message <= then && pharmacies[each.message] == pharmacies[message];
         });
     }
-    // It was to be called back when the letter was sent, and has arrived all the same.
-    bool IsUseless(int message, int entry, const Letter &letter) const
-    {
-        return message < letter.message && told[message] != told[letter.message] && std::ranges::none_of(Taken(Dosages(entry)), [&](int now) {
-            return entries[now].dose == said[message].value(entries[entry].drug);
-        });
-    }
     // One of these, in place of the letter, by a message after this one that has arrived or is to leave
     bool IsTold(const QList<int> &any, int after, const Letter &letter, bool onlyByItself = false) const
     {
         const auto tells = [&](const auto &each) {
             return each.message > after && (letters[senders[each.message]].id == letter.id || !(onlyByItself || IsCorrection(each.message, after)))
-                && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry) && !IsUseless(each.message, entry, letter); });
+                && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
         };
         return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
     }
@@ -669,8 +661,6 @@ private:
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
-        for (const int line : lines)
-            now_.said[letter.message][now_.entries[line].drug] = now_.entries[line].dose;
         now_.senders[letter.message] = place;
         now_.pharmacies[letter.message] = pharmacy;
         letter.since = letter.message;
@@ -799,7 +789,7 @@ private:
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;
-                    now_.PutBack(next, (isSame ? next.message : arrival.message) - 1);
+                    now_.PutBack(next, next.message - 1);
                 }
             }
         }

@@ -1142,38 +1142,19 @@ private slots:
             }
             QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
             const DataRowID renewed(desk.Newest("PrescSVForm"));
-            const bool isThere = dosage == QString("1x3");          // it would leave twice
-            QVERIFY(GetSent(renewed).waitsFor.value == (isThere ? 0 : desk.session.user.userID.value) && !folders.Waiting());
-            if (isThere)
-                continue;
+            QVERIFY(GetSent(renewed).waitsFor == desk.session.user.userID && !folders.Waiting());
 
             // Who sends it from the list hears that the patient can fetch the former dosage, too.
             answers.texts.clear();
             const QueuedSending fromList{renewed, 1, GetSent(renewed).lastLeft};
-            QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1);
-            QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+            const bool isSame = dosage == QString("1x3");           // it would leave twice, so he is asked
+            const Answers no{mrNo};
+            QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
+            QCOMPARE(no.texts, QStringList(isSame ? "Dolprov 500 mg has been sent in another prescription since.\r\nDo you want to send it now?"
+                                                  : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+            const Answers yes{mrYes};
+            QVERIFY(!isSame || (desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1 && yes.texts.size() == 1));
         }
-    }
-
-    // Only the other dosage has still to leave: the patient could fetch the rest twice.
-    void whatThePharmacyGotMeanwhileIsNotStillToBeSent()
-    {
-        SendingPrescriber desk;
-        const MessageFolders folders(desk.clinic);
-        QWidget &form = *desk.New("e-Prescription");
-        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));
-        QVERIFY(Send(form) && folders.SetSilent(true));
-        const int lipi = desk.Newest("PrescSV");
-        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-        const Answers answers;
-        QWidget &renewal = *desk.Copy({{DataRowID(lipi), -1, "A"}, {DataRowID(lipi - 1), -1, "A"}});
-        QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && TypeQuantity(renewal, 0, "1"));
-        renewal.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
-        QVERIFY(TypeQuantity(renewal, 0, "1") && Type(renewal, "cmbOutput", "e-Prescription") && Send(renewal));
-        QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
-        const Sent sent = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-        QCOMPARE(sent.open, "Dolprov 500 mg");
-        QCOMPARE(sent.refusal, "Lipiprov 20 mg has been sent in another prescription since. This one is not sent.");
     }
 
     // A drug that was stopped would be fetched all the same.
