@@ -1157,6 +1157,25 @@ private slots:
         }
     }
 
+    void whatWasRenewedTwiceMeanwhileIsNamedOnceWhenItsDosageIsChanged()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && folders.SetSilent(true));
+        const DataRowID drug(desk.Newest("PrescSV"));
+        const Answers answers;
+        for (int i = 0; i < 2; ++i) {
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{drug, -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
+        }
+        QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+        QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+        QVERIFY2(answers.texts.last().count("Still to be sent") == 1, qPrintable(answers.texts.last()));
+    }
+
     // A drug that was stopped would be fetched all the same.
     void whoStopsARenewedDrugHearsThatThePharmacyHasTheFormerPrescription()
     {
