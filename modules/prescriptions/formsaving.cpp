@@ -58,10 +58,11 @@ bool FormEditor::AskForOutput()
 }
 
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
-bool FormEditor::IsRefused(const Sent &sent) const
+bool FormEditor::Concerns(const Sent &sent) const
 {
+    const bool isRefused = !sent.refusal.isEmpty();
     return std::ranges::any_of(lines_, [&](const DrugLine *line) {
-        return sent.refusal.startsWith(line->DisplayName()) && (!sent.sentSince.isEmpty() || !IsTyped(*line));
+        return (isRefused ? sent.refusal : sent.sentSince).startsWith(line->DisplayName()) && ((isRefused && !sent.sentSince.isEmpty()) || !IsTyped(*line));
     });
 }
 

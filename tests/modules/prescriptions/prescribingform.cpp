@@ -1152,6 +1152,11 @@ private slots:
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             QCOMPARE(no.texts, QStringList(isSame ? "Dolprov 500 mg has been sent in another prescription since.\r\nDo you want to send it now?"
                                                   : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+            if (isSame) {
+                const Answers inEditor{mrNo};
+                QVERIFY(Trigger(*desk.Edit(renewed.value), "btnSave") && !folders.Waiting() && GetSent(renewed).waitsFor);
+                QCOMPARE(inEditor.texts.value(0), no.texts[0]);
+            }
             const Answers yes{mrYes};
             QVERIFY(!isSame || (desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1 && yes.texts.size() == 1));
         }
