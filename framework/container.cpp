@@ -1,5 +1,4 @@
 #include "framework/container.h"
-#include "controls/layout.h"
 #include "controls/secondclick.h"
 #include "core/base/guarded.h"
 #include "core/base/messages.h"
@@ -11,7 +10,6 @@
 #include "framework/macrostore.h"
 #include "framework/module.h"
 #include "framework/smallforms.h"
-#include "framework/storedposform.h"
 
 namespace {
 // Hides the groups in which no module has put anything.
@@ -343,6 +341,8 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
     }
     if (flags & nfMainWindow && events.notify)
         events.notify(flags, kind, frame);
+    if (kind == nkStates && frame && PageOf(frame) && frame->viewState == vsNew && frame->HasUnsavedChanges())
+        emit NewRecordBegun(frame->GetModuleID());
 }
 
 // Shows or hides what stands outside of the container: its navigator, module bar and menus.
@@ -410,8 +410,7 @@ QList<TZVFrame *> TZVFramesetContainer::FramesBeside() const
 
 bool TZVFramesetContainer::AskSaveEditingFrames()
 {
-    const QList<TZVFrame *> seen = FramesBeside();
-    for (const QPointer<TZVFrame> frame : GetFrames() + seen) {
+    for (const QPointer<TZVFrame> frame : GetFrames() + FramesBeside()) {
         if (!frame || !frame->HasUnsavedChanges())
             continue;
         ShowFrame(frame);
@@ -436,20 +435,7 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
     // Its modules have not heard yet of what was saved just now. They may open an editor for more.
     const QList<TZVFrame *> before = GetFrames();
     QCoreApplication::sendPostedEvents(AppMessages::Instance());
-    if (!std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); }))
-        return true;
-    // What has come up beside the pages since the first question nobody could answer.
-    for (TZVFrame *const frame : FramesBeside()) {
-        if (seen.contains(frame))
-            continue;
-        TZVStoredPosForm dialog(window());
-        dialog.setWindowTitle(frame->windowTitle() + "   " + party_->GetPatient().name);
-        dialog.setLayout(ui::areas(frame));
-        dialog.resize(width(), dialog.sizeHint().height());
-        const SecondClickGuard::Unasked unasked;
-        dialog.ShowModal();
-    }
-    return false;
+    return !std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); });
 }
 
 bool TZVFramesetContainer::HasUnsavedChanges() const

@@ -105,6 +105,9 @@ public:
     bool HasUnsavedChanges() const override;
     void ChooseDate() override;
 
+signals:
+    void NewRecordBegun(TModuleID module);                      // with its first change
+
 protected:
     void showEvent(QShowEvent *e) override;
     void hideEvent(QHideEvent *e) override;

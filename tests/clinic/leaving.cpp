@@ -13,30 +13,24 @@ class TestLeaving : public QObject {
 private slots:
     void initTestCase() { RegisterModules(); }
 
-    void theVisitGetsItsContact_data()
+    // Somebody has telephoned while a note is written. Nothing may stand between the answer and the next words.
+    void theContactIsAskedBeforeAndTheNextWordsReachTheirPatient()
     {
-        QTest::addColumn<std::function<void(MainWindow &)>>("leave");
-        const auto row = [](const char *name, std::function<void(MainWindow &)> leave) { QTest::newRow(name) << leave; };
-        row("close the casebook", [](MainWindow &client) { client->containers->CloseActiveCasebook(); });
-        row("log out", [](MainWindow &client) { QVERIFY(client->containers->CloseAllContainers()); });
-        row("transcribe for another day", [](MainWindow &client) { client.Open("Journal:7:516#WorkFor:100012:45450:Silent#"); });
-    }
-    void theVisitGetsItsContact()
-    {
-        QFETCH(std::function<void(MainWindow &)>, leave);
         MainWindow client;
-        client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
-        QTest::keyClicks(client->GetActiveContainer()->GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Hosta");
+        const auto begin = [&](const char *casebook) {
+            client.Open(QString(casebook) + "#miBookMemo;mcNew;vsNew:-1:");
+            return QPointer(client->GetActiveContainer()->GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit);
+        };
+        const QPointer note = begin("Journal:7:4711");
+        QTest::keyClicks(begin("Journal:7:516"), "Ringer");
+        QWidget *const reminder = client->GetActiveContainer()->findChild<QWidget *>("frmContactNew");
+        QVERIFY(reminder && reminder->isVisible());
         client.popUps = true;
-        AnswerDialog([](QWidget &reminder) {
-            TZVTreeList &types = *reminder.findChild<TZVTreeList *>("cxTLContacts");
-            types.SetSelectedRow(types.FindRow(0, "Telefon"));
-            Trigger(reminder, "btnSave");
-        });
-        const Answers answers{mrYes, mrOk};
-        leave(client);
-        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID JOIN DataRow r ON r.DataRowID = c.DataRowID"
-                                     " WHERE r.PatientID = 516 AND v.DataDate LIKE '2024-06-15%' AND c.Name = 'Telefon'").toInt(), 1);
+        const Answers answers{mrYes};
+        client->containers->CloseActiveCasebook();
+        QTest::keyClicks(QApplication::focusWidget(), "Hosta");
+        QCOMPARE(note->toPlainText().trimmed(), "Hosta");
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 516 AND RecordClass = 50 AND Deleted = 0").toInt(), 1);
     }
 
     void aTalonThatIsWantedForItKeepsTheCasebookOpen()

@@ -1,6 +1,5 @@
 #include "modules/patients/contact/contact_data.h"
 #include "controls/intoview.h"
-#include "controls/popup.h"
 #include "controls/richtext/richpreview.h"
 #include "core/facade/contact.h"
 #include "core/session/userrights.h"
@@ -67,18 +66,29 @@ void TZVKontaktData::Activate()
 {
     RecordModule::Activate();
     SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
+    // Not only when it is stored: who saves a note by closing the casebook writes on for the next patient.
+    on(dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer()), &TZVFramesetContainer::NewRecordBegun, this, [this](TModuleID module) {
+        if (!IsCaseBookModule(module) || module == GetModuleID())
+            return;
+        try {
+            Remind();
+        } catch (const Error &) {       // saving asks again, and tells of it without taking the next words
+        }
+    });
+}
+
+void TZVKontaktData::Remind()
+{
+    TZVUserRights *const rights = TZVUserRights::Instance();
+    if (rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
+        && !isSettled_ && !reminder_ && IsReminderWanted() && !(isSettled_ = HasServerContact()))
+        ShowReminder();
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
 {
     RecordModule::DataRowNew(sender);
-    TZVUserRights *const rights = TZVUserRights::Instance();
-    if (!rights || !rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID()))
-        return;
-    if (sender == GetModuleID())
-        SetSettled(true);
-    else if (!isSettled_ && !reminder_ && IsReminderWanted() && !(isSettled_ = HasServerContact()))
-        ShowReminder();
+    sender == GetModuleID() ? SetSettled(true) : Remind();
 }
 
 void TZVKontaktData::DataRowUpdated(TModuleID sender, DataRowID id)
@@ -141,7 +151,6 @@ void TZVKontaktData::HideReminder()
 {
     if (reminder_->isAncestorOf(QApplication::focusWidget()))
         dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer())->TakeFocus();
-    CloseHost(reminder_, mrOk);         // a casebook that closes asks in a dialog
     reminder_->hide();
     reminder_->deleteLater();           // this may run in the click on its button
     reminder_ = nullptr;

@@ -51,6 +51,7 @@ protected:
     void Entry(const Contact &contact, IDataRow &entry) override;
 
 private:
+    void Remind();
     bool IsReminderWanted() const;
     bool HasServerContact() const;
     void ShowReminder();

@@ -262,24 +262,6 @@ private slots:
         QVERIFY(desk.active->GetFrames().size() == 1 && comment->hasFocus());
     }
 
-    // Of two records that closing asks about, the first one calls for the reminder: behind the second question.
-    void whatComesUpWhileTheCasebookClosesIsAskedThen()
-    {
-        CaseBooks desk;
-        desk.Show(516);
-        Choose(*desk.Open<TfrmKontaktEdit>(newOne), "Brev");
-        const Answerer before = SetAnswerer([&](const Question &) {
-            return SaveRecord(desk) ? mrNo : mrCancel;
-        });
-        const auto done = qScopeGuard([&] { SetAnswerer(before); });
-        AnswerDialog([&](QWidget &dialog) {
-            Choose(dialog, "Telefon");
-            Trigger(dialog, "btnSave");
-        });
-        QVERIFY(!desk.active->AskSaveEditingFrames());
-        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
-    }
-
     // A secretary cannot sign for the doctor: the comment must not be lost.
     void aRefusedSignatureKeepsTheReminder()
     {

@@ -20,7 +20,7 @@ public:
         InstallErrorHandler();
         QObject::connect(&closing_, &QTimer::timeout, &window, [this] {
             auto *const dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-            if (dialog && !popUps && (dialog->findChild<QWidget *>("frmContactNew") || (window.GetActiveContainer() && !window.GetActiveContainer()->isVisibleTo(&window))))
+            if (dialog && !popUps && window.GetActiveContainer() && !window.GetActiveContainer()->isVisibleTo(&window))
                 dialog->reject();
         });
         closing_.start(5);
