@@ -154,7 +154,7 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
            || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<bool(const Sent &sent)> &concerns)
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<bool(const Sent &sent)> &isRefused)
 {
     if (editor_.IsNew() || !Sends())
         return;
@@ -162,19 +162,17 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
     if (sent.state == Sent::formerVersion)
         told_ = sent.lastLeft;
     const bool isThere = sent.state == Sent::thisVersion && sent.hasLeft && editor_.IsAsStored();           // the receiver has all of it
-    const bool isSo = !concerns || concerns(sent), refuses = concerns && isSo && !sent.refusal.isEmpty();
-    const bool isDoubled = isSo && !refuses && !sent.sentSince.isEmpty();
+    const bool refuses = isRefused && !sent.refusal.isEmpty() && isRefused(sent);
     if (refuses && !(sent.waitsFor && isThere)) {
         if (!sent.waitsFor)             // else he hears it after the save, with the drugs that are still to be sent
             MessageDlgDefault(sent.refusal + (sent.sentSince.isEmpty() ? QString() : "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.")),
                               mtWarning, mbOK);
         return Propose(cbSend, false);
     }
-    const QString question = isDoubled ? tr("%1 has been sent in another prescription since.").arg(sent.sentSince) + "\r\n" + tr("Do you want to send it now?")
-                             : sent.state == Sent::thisVersion ? ofThisVersion
+    const QString question = sent.state == Sent::thisVersion ? ofThisVersion
                              : sent.state == Sent::formerVersion ? tr("Previous version has been sent.") + "\r\n" + resend
-                             : editor_.IsAsStored() || !sent.waitsFor ? ofUnsent : QString();
-    const bool isWanted = question.isEmpty() || MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, isDoubled ? mbNo : mbYes) == mrYes;
+                             : !sent.waitsFor || (editor_.IsAsStored() && sent.sentSince.isEmpty()) ? ofUnsent : QString();
+    const bool isWanted = question.isEmpty() || MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
     if (isWanted && !refuses)
         return;
     Propose(cbSend, false);

@@ -78,9 +78,9 @@ public:
     // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
     // ticked "Send" himself is asked.
     bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold);
-    // No takes the tick away. "resend" is asked after what has been sent, "ofUnsent" where nothing has, unless a change of what stands on "To send" is saved.
-    // A form that is refused is not offered. "concerns": that, or what was sent since, is still so as the form stands in the editor.
-    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<bool(const Sent &sent)> &concerns = {});
+    // No takes the tick away. "resend" is asked after what has been sent, "ofUnsent" where nothing has, unless a change of what stands on "To send" is saved,
+    // or a drug of it has been sent since: that is asked when it leaves. A form that is refused, as it stands in the editor, is not offered.
+    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<bool(const Sent &sent)> &isRefused = {});
 
 private:
     friend EditFrameBase;

@@ -58,11 +58,10 @@ bool FormEditor::AskForOutput()
 }
 
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
-bool FormEditor::Concerns(const Sent &sent) const
+bool FormEditor::IsRefused(const Sent &sent) const
 {
-    const bool isRefused = !sent.refusal.isEmpty();
     return std::ranges::any_of(lines_, [&](const DrugLine *line) {
-        return (isRefused ? sent.refusal : sent.sentSince).startsWith(line->DisplayName()) && ((isRefused && !sent.sentSince.isEmpty()) || !IsTyped(*line));
+        return sent.refusal.startsWith(line->DisplayName()) && (!sent.sentSince.isEmpty() || !IsTyped(*line));
     });
 }
 

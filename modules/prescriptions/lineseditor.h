@@ -87,7 +87,7 @@ protected:
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
     virtual bool ChooseReceiver() = 0;                  // says DataChanged when the record has to learn of it
     virtual void WriteFormHead(Recordset &head) const = 0;
-    virtual bool Concerns(const Sent &sent) const { return false; }     // its lines as they stand here
+    virtual bool IsRefused(const Sent &sent) const { return false; }    // as its lines stand here
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
     QVariantList Paper() const override { return Editor::Paper() << EditInfo->text(); }
 

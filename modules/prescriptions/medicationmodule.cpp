@@ -124,16 +124,21 @@ QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
                                  : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
 }
 
-// While the message folder was silent the pharmacy may have got the former prescription. In the editor he hears that, but not on "To send".
+// While the message folder was silent the pharmacy may have got the former prescription. What is refused the server does not send.
+bool MedicationModule::MayLeaveTwice(DataRowID record)
+{
+    const Sent sent = GetSent(record);
+    return !sent.refusal.isEmpty() || sent.sentSince.isEmpty()
+           || IsOnPurpose({tr("%1 has been sent in another prescription since.").arg(sent.sentSince), tr("Do you want to send it now?")});
+}
+
+// In the editor he hears of the former prescription, but not on "To send".
 bool MedicationModule::ProcessDataRow(DataRowID id)
 {
     const QueuedSending *const queued = QueuedSending::current;
     if (!queued || !queued->isFromList)
         return SendRow(id);
-    if (const Sent sent = GetSent(id); sent.refusal.isEmpty() && !sent.sentSince.isEmpty()
-        && !IsOnPurpose({tr("%1 has been sent in another prescription since.").arg(sent.sentSince), tr("Do you want to send it now?")}))
-        return false;
-    if (!SendRow(id))
+    if (!MayLeaveTwice(id) || !SendRow(id))
         return false;
     if (const Sent sent = GetSent(id, queued->version); sent.state == Sent::thisVersion && !sent.former.isEmpty())
         MessageDlgDefault(PharmacyGoesOnWith(sent.former), mtWarning, mbOK);

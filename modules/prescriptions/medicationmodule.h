@@ -30,6 +30,7 @@ public:
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     static QStringList WhoSends(const Recordset &sentDrug);                     // what still waits of it, and of the drugs beside it
+    static bool MayLeaveTwice(DataRowID record);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }

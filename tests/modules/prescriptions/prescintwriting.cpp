@@ -792,7 +792,7 @@ private slots:
         Desk desk;
         const MessageFolders folders(desk.clinic);
         desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-        const Answers answers{mrOk, mrOk, mrNo};
+        Answers answers{mrOk, mrOk, mrNo};
         const auto send = [&](int id) {
             auto *const editor = desk.Open<TfrmPrescEdit>(Editor(id));
             return (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")) && Trigger(*editor, "btnSave");
@@ -807,9 +807,10 @@ private slots:
         row.Delete();
         Ask(&IPresc::SavePrescription, row);
         QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
+        answers.texts.clear();
         QVERIFY(send(1251) && !folders.Waiting());
-        QVERIFY2(answers.texts.last() == "Kardprov 25 mg has been sent in another prescription since.\r\nDo you want to send it now?" && answers.proposed == mbNo,
-                 qPrintable(answers.texts.join('|')));
+        QCOMPARE(answers.texts, QStringList({"Kardprov 25 mg has been sent in another prescription since.\r\nDo you want to send it now?",
+                                             "The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that."}));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
@@ -831,6 +832,28 @@ private slots:
                          && answers.texts.last().contains("Still to be sent") == !isSent,
                      qPrintable(answers.texts.join('|')));
         }
+    }
+
+    // A question that proposes "No" would leave the patient with the former dosage.
+    void aNewDosageThatIsTypedIntoAHeldRenewalLeavesUnasked()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        const Answers held{mrYes};
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.SetSilent(true));
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+        QVERIFY(Trigger(*renewal, "btnSave") && !folders.Fetch().isEmpty() && folders.SetSilent(false));
+
+        const DataRowID renewed = desk.Written().back().id;
+        QVERIFY(GetSent(renewed).waitsFor && !GetSent(renewed).sentSince.isEmpty());
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed.value));
+        const Answers answers;
+        QVERIFY(Type(*editor, "edtDosage", "1x1") && Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that."));
+        QCOMPARE(folders.Waiting(), 1);
     }
 
     // The patient could fetch it, too.

@@ -1153,12 +1153,39 @@ private slots:
             QCOMPARE(no.texts, QStringList(isSame ? "Dolprov 500 mg has been sent in another prescription since.\r\nDo you want to send it now?"
                                                   : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
             if (isSame) {
+                QCOMPARE(no.proposed, mbNo);
                 const Answers inEditor{mrNo};
-                QVERIFY(Trigger(*desk.Edit(renewed.value), "btnSave") && !folders.Waiting() && GetSent(renewed).waitsFor);
+                QVERIFY(Send(*desk.Edit(renewed.value)) && !folders.Waiting() && GetSent(renewed).waitsFor);
                 QCOMPARE(inEditor.texts.value(0), no.texts[0]);
             }
             const Answers yes{mrYes};
             QVERIFY(!isSame || (desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1 && yes.texts.size() == 1));
+        }
+    }
+
+    // The pharmacy has got both drugs of the former prescription, and the question named one.
+    void whoChangesOneDrugOfAHeldRenewalIsAskedAboutTheOther()
+    {
+        for (const bool isTakenOff : {true, false}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+            const DataRowID lipi(desk.Newest("PrescSV")), dol(lipi.value - 1);
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers held;
+            QWidget &renewal = *desk.Copy({{dol, -1, "A"}, {lipi, -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && folders.SetSilent(true));
+            FocusLine(renewal, 0);
+            QVERIFY(TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty() && folders.SetSilent(false));
+
+            const DataRowID renewed(desk.Newest("PrescSVForm"));
+            QWidget &editor = *desk.Edit(renewed.value);
+            FocusLine(editor, 0);
+            QVERIFY(isTakenOff ? Trigger(editor, "btnDelete") : TypeInLine(editor, "edtDosage", "1x1"));
+            const Answers no{mrNo};
+            QVERIFY(Send(editor) && !folders.Waiting() && GetSent(renewed).waitsFor);
+            QCOMPARE(no.texts.value(0), "Lipiprov 20 mg has been sent in another prescription since.\r\nDo you want to send it now?");
         }
     }
 
