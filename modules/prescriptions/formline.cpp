@@ -222,6 +222,7 @@ void FormLine::ShowStored(const StoredLine &stored)
     }
     if (Origin == loFormLine || Origin == loCopiedCurrent || Origin == loEntry)
         Listed = entry;
+    Listed.comment = drug.comment;      // a former form shows its own, which is not typed here
     if (Origin == loFormLine) {         // the form may say another drug or dosage, and nothing of an end
         Listed.id = line.entry;
         static_cast<PrescDrug &>(Listed) = drug;

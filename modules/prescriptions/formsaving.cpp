@@ -160,6 +160,8 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
         return {{}, entry->IsTakenLike(told) ? entry->id : line.Listed.id};
     if (told.indication != line.Listed.indication)
         fields << "Indication" << "IndicationCode";
+    if (told.comment != line.Listed.comment)
+        fields << "Comment";
     const bool isFromHere = entry->id == line.Listed.id && entry->IsTakenLike(line.Listed);         // else the patient may take what was written on the list since
     Recordset changed = isFromHere && IsUntold(*entry) ? Recordset(Module().GetRow(entry->id, entry->version)) : blank_.Clone();
     WriteRowHead(changed);

@@ -250,6 +250,28 @@ private slots:
             }
     }
 
+    // What nobody has typed here a colleague may have written since, or an older form says it.
+    void aNewDosageHasTheCommentThatWasTypedWithIt()
+    {
+        const char *const untouched = nullptr;
+        for (const auto &[from, typed, listed] : {std::tuple(TPrescCopyRec{DataRowID(1102), -1, "A"}, "Till natten", "Till natten"), {{DataRowID(1102), -1, "A"}, "", ""},
+                                                  {{DataRowID(1102), -1, "A"}, untouched, "Till maten"}, {{DataRowID(1104), 2, "F"}, untouched, "Till maten"}}) {
+            Prescriber desk;
+            desk.Show(516);
+            desk.clinic.Run("UPDATE PrescSVFormLine SET Comment = 'Ring'");
+            const Answers answers{mrYes, mrYes};
+            QWidget &renewal = *desk.Copy({from});
+            Recordset colleagues = Ask(&IPrescSV::GetPrescription, DataRowID(1102));
+            colleagues.Set("Comment", "Till maten");
+            colleagues.Post();
+            Ask(&IPrescSV::SavePrescription, colleagues);
+            QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "2x2"));
+            QVERIFY((typed == untouched || TypeInLine(renewal, "memComment", typed)) && Trigger(renewal, "btnSave"));
+            QCOMPARE(desk.Entry().Int("ChangesDataRowID"), 1102);
+            QCOMPARE(desk.Entry().Text("Comment"), listed);
+        }
+    }
+
     void whatTheShortDosageStandsForIsStored()
     {
         for (const auto &[entry, stored] : {std::pair(1101, "1 tablett 2 gånger om dagen"), {1102, "1 tablett 2 gånger om dagen when necessary"}}) {
