@@ -6,6 +6,19 @@ namespace {
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
 };
+
+// Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), or with the pharmacy ("E")
+// without a message of ours, since somebody has telephoned them or another program has sent them.
+QString NewestLines(const MedicationList &list)
+{
+    const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version ";
+    if (!list.forms)
+        return ("SELECT l.* " + lines + "WHERE l.DataRowID IN ?").arg(list.entries);
+    return ("SELECT l.*, CASE WHEN r.Deleted = 1 OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
+            "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'E' ELSE f.DeliveryType END "
+            "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version WHERE l.DataRowID IN ? OR l.PrescDataRowID IN ? "
+            "ORDER BY l.DataRowID").arg(list.lines, list.forms, list.isTelephoned);
+}
 }
 
 const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &that) const
@@ -25,21 +38,18 @@ bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
     return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
 }
 
-// A message after that one tells the drug: one of the record itself, or one of another record in its place.
+// The drug is told after that message, or by hand in a later record: by the record itself, or by another one in its place.
 bool Ledger::IsTold(const Line &line, int after, bool isThere) const
 {
+    // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
+    const auto isInPlace = [&](int entry) { return DrugOf(entry) == line.drug && (!isThere || (entry > line.entry && !deleted_.contains(entry))); };
     return std::ranges::any_of(messages, [&](const Message &each) {
         if (each.id <= after || !each.Counts())
             return false;
         if (each.record == line.record)
             return TellsDrug(each, line.drug);
-        if (IsThere(each.record, after, each.receiver))
-            return false;               // it corrects that record only
-        // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
-        return std::ranges::any_of(each.tells, [&](int entry) {
-            return DrugOf(entry) == line.drug && (!isThere || (entry > line.entry && !deleted_.contains(entry)));
-        });
-    });
+        return !IsThere(each.record, after, each.receiver) && std::ranges::any_of(each.tells, isInPlace);       // else it corrects that record only
+    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.record > line.record && !each.IsGivenUp() && isInPlace(each.entry); });
 }
 
 QStringList Ledger::Open(DataRowID id) const
@@ -71,7 +81,7 @@ DataRowID Ledger::Present(DataRowID id) const
 QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
     if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
-        return Texts::tr("%1 has been sent in another prescription since. This one is not sent.").arg(sent);
+        return Texts::tr("%1 has gone out in another prescription since. This one is not sent.").arg(sent);
     for (const Line &line : records_.value(id).lines)
         if (line.isOutdated)
             return (line.present.isEmpty() ? Texts::tr("%1 has been discontinued. The prescription is not sent.")
@@ -120,13 +130,21 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return !each.isCanceled && (each.isRefused || each.HasCome()) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
+std::optional<Ledger::Given> Ledger::LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const
+{
+    const Message *const last = Last([&](const Message &each) { return each.says.contains(drug) && !IsReplaced(each) && message(each); });
+    const auto form = std::find_if(byHand_.rbegin(), byHand_.rend(), [&](const ByHand &each) { return DrugOf(each.entry) == drug && byHand(each); });
+    if (form != byHand_.rend() && (!last || form->record > last->record))
+        return Given{form->record, form->told};
+    return last ? std::optional(Given{last->record, last->says[drug], last->Waits()}) : std::nullopt;
+}
+
 QString Ledger::Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const
 {
-    const int drug = DrugOf(entry);
-    const Message *const last = Last([&](const Message &each) {
-        return each.record != record && each.HasCome() && each.says.contains(drug) && !IsReplaced(each) && isSeen(each.record);
-    });
-    return last && !last->says[drug].isTaken ? last->says[drug].name : QString();
+    const auto isOther = [&](const auto &each) { return each.record != record && isSeen(each.record); };
+    const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return each.HasCome() && isOther(each); },
+                                [&](const ByHand &each) { return each.way == ByHand::AtPharmacy && isOther(each); });
+    return last && !last->told.isTaken ? last->told.name : QString();
 }
 
 QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &isSeen) const
@@ -141,11 +159,23 @@ QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &i
     return former;
 }
 
-std::optional<bool> Ledger::SaysDose(DataRowID id, int entry) const
+bool Ledger::Has(DataRowID id, int entry) const
 {
     const Record record = records_.value(id);
-    const auto line = std::ranges::find(record.lines, DrugOf(entry), &Line::drug);
-    return record.isDeleted || line == record.lines.end() ? std::nullopt : std::optional(line->isDose);
+    return !record.isDeleted && std::ranges::find(record.lines, DrugOf(entry), &Line::drug) != record.lines.end();
+}
+
+bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const
+{
+    return std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.way == ByHand::OnPaper && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record); });
+}
+
+bool Ledger::IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const
+{
+    const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return !each.isRefused && !each.IsCalledBack() && isSeen(each.record); },
+                                [&](const ByHand &each) { return isSeen(each.record); });
+    return last && last->told.isTaken && !last->waits
+        && std::ranges::none_of(records_.keys(), [&](DataRowID id) { return id >= last->record && isSeen(id) && Has(id, entry) && IsToSend(id); });
 }
 
 bool Ledger::IsLastThere(DataRowID entry) const
@@ -213,6 +243,13 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             ReadWhatWasTold(store, list);
 }
 
+Ledger::Message::Told Ledger::ToldNow(const TakenDrug &told, int number, bool isLine) const
+{
+    return {told.DisplayName(), std::ranges::any_of(taken_.values(number), [&](const TakenDrug &now) {
+                return isLine ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
+            })};
+}
+
 // Each message has told the drugs as its version of the record had them.
 void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
 {
@@ -223,10 +260,7 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
                                         "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int drug = DrugOf(rows.Int(list.lines ? "PrescDataRowID" : "DataRowID"));
-        const bool isTaken = std::ranges::any_of(taken_.values(drug), [&](const TakenDrug &now) {
-            return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
-        });
-        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[drug] = {told.DisplayName(), isTaken};
+        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[drug] = ToldNow(told, drug, list.lines);
         rows.Next();
     }
 }
@@ -259,12 +293,13 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
             taken_.insert(DrugOf(entry.id), entry);
 
-    rows = store.Read(QString("SELECT l.* FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version WHERE l.DataRowID IN ?").arg(lines), {records});
+    rows = store.Read(NewestLines(list), list.forms ? SqlValues{records, SqlValue::List(drugs_.keys())} : SqlValues{records});
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
+        if (const QString way = list.forms ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "E")
+            byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), true), ByHand::Way(way[0].unicode())});
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
-        line.isDose = std::ranges::any_of(taken_.values(line.drug), [&](const TakenDrug &now) { return now.Says(drug.dosage); });
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)
@@ -273,7 +308,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
                 line.presentName = now.DisplayName();
                 line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
-        records_[id].lines << line;
+        if (const auto record = records_.find(id); record != records_.end())
+            record->lines << line;
         rows.Next();
     }
 }

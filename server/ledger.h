@@ -8,6 +8,7 @@
 // A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
 // the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
+// A form that is printed or telephoned gives its drugs BY HAND, as it stands now, and later than all records with lower numbers.
 class Ledger {
 public:
     struct Message {
@@ -45,7 +46,7 @@ public:
     bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
-    // What is still to be sent of it, since somebody has asked for that, or it came back, and no message has told it since: drugs by name, or itself without one.
+    // What is still to be sent of it, since somebody has asked for that, or it came back, and nothing has told it since: drugs by name, or itself without one.
     QStringList Open(DataRowID record) const;
     bool IsToSend(DataRowID record) const { return !Open(record).isEmpty(); }
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
@@ -60,7 +61,10 @@ public:
     // the pharmacy goes on with it. "isSeen": the caller may read the other one.
     QString Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
     QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;           // of all its drugs
-    std::optional<bool> SaysDose(DataRowID record, int entry) const;            // in which the drug is taken now; none: the record has it no more
+    // Of these records, the newest that gives him the drug says it as he takes it, and is not still to leave.
+    bool IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const;
+    bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;
+    bool Has(DataRowID record, int entry) const;        // the drug, still
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
     bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
@@ -74,7 +78,19 @@ private:
         QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
-        bool isDose = false;            // that the patient takes now, maybe of another strength
+    };
+    struct ByHand {
+        DataRowID record;
+        int entry = 0;
+        Message::Told told;
+        enum Way { OnPaper = 'P', ToTelephone = 'T', AtPharmacy = 'E' } way = OnPaper;
+
+        bool IsGivenUp() const { return way == ToTelephone && !told.isTaken; }        // the list of what is to be telephoned says so
+    };
+    struct Given {
+        DataRowID record;
+        Message::Told told;
+        bool waits = false;
     };
     struct Record {
         int version = 0;
@@ -85,10 +101,13 @@ private:
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
+    Message::Told ToldNow(const TakenDrug &drug, int number, bool isLine) const;
+    std::optional<Given> LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const;
     bool TellsDrug(const Message &message, int drug) const;
     bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // with the receiver, or any
     bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
 
+    std::vector<ByHand> byHand_;        // in the order written
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"

@@ -190,51 +190,32 @@ QString ChildFields(const ChildTable &table)
 
 Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
 {
-    const QString lines = forms ? QString("f.DeliveryType FROM %1 f JOIN %2 l ON l.DataRowID = f.DataRowID AND l.Version = f.Version")
-                                      .arg(forms->table, forms->children[0].name)
-                                : QString("'' AS DeliveryType:text FROM %1 l").arg(type.table);
     SqlValues values{drug};
     const QString visible = DataRows(call).Visible({}, values);
-    // All its dosages are one drug, also one that was deleted since. It counts as each message has told it; where none has, as it stands there now.
-    Recordset way = call.store.Read(
-        "SELECT r.DataRowID, s.MsgOutID, " + lines + " JOIN DataRow r ON r.DataRowID = l.DataRowID LEFT JOIN SentVersion s ON s.DataRowID = r.DataRowID "
-        "WHERE l.Version = COALESCE(s.Version, r.LastVersion) AND l." + (forms ? "PrescDataRowID" : "DataRowID")
-        + QString(" IN (SELECT e.DataRowID FROM %1 o JOIN %1 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND ").arg(type.table)
-        + visible + " ORDER BY r.DataRowID DESC, s.MsgOutID DESC", values);
-    QList<DataRowID> records;
-    for (; !way.Eof(); way.Next())
-        records << way.Get<DataRowID>("DataRowID");
+    QList<DataRowID> records;           // that have ever had it, in any dosage
+    for (Recordset rows = call.store.Read(
+             QString("SELECT DISTINCT r.DataRowID FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID WHERE l.%2 IN "
+                     "(SELECT e.DataRowID FROM %3 o JOIN %3 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND ")
+                     .arg(forms ? forms->children[0].name : type.table, forms ? "PrescDataRowID" : "DataRowID", type.table)
+                 + visible + " ORDER BY r.DataRowID DESC", values); !rows.Eof(); rows.Next())
+        records << rows.Get<DataRowID>("DataRowID");
     const Ledger ledger(call.store, records);
     const int number = ledger.DrugOf(drug.value);
     const DataRowID own = ledger.Present(beside);
-
-    const Ledger::Message *last = nullptr;
-    std::optional<bool> isGivenOut;     // by the newest that he has got, or will
-    bool mayStillLeave = false, mayBeOnPaper = !forms;
+    const auto isOther = [&](DataRowID record) { return record != own && records.contains(record); };
+    // What was called back of a record that does not have the drug any more is forgotten.
+    const Ledger::Message *const last = ledger.Last([&](const Ledger::Message &each) {
+        return isOther(each.record) && each.says.contains(number) && !ledger.IsReplaced(each) && (ledger.Has(each.record, number) || !each.IsCalledBack());
+    });
+    const bool mayStillLeave = ledger.Last([&](const Ledger::Message &each) { return isOther(each.record) && each.says.contains(number) && each.MayStillLeave(); });
     QStringList toSend;
-    for (way.First(); !way.Eof(); way.Next()) {
-        const auto record = way.Get<DataRowID>("DataRowID");
-        const QString delivery = way.Text("DeliveryType");
-        const Ledger::Message *const sent = ledger.Find(way.Int("MsgOutID"));
-        const std::optional<bool> saysDose = ledger.SaysDose(record, number);
-        const bool isToSend = saysDose && ledger.IsToSend(record);
-        if (isToSend)
+    for (const DataRowID record : records)
+        if (ledger.Has(record, number) && ledger.IsToSend(record))
             toSend << QString::number(record.value);
-        const bool counts = sent ? !ledger.IsReplaced(*sent) && (saysDose || !sent->IsCalledBack())
-                                 : isToSend || (saysDose && QStringList{"P", "T", "E"}.contains(delivery));
-        if (!counts || record == own)
-            continue;
-        if (!isGivenOut && (isToSend || !sent || !(sent->isRefused || sent->IsCalledBack())))
-            isGivenOut = !isToSend && (sent ? !sent->Waits() && sent->says[number].isTaken : *saysDose);
-        last = !sent || (last && last->id > sent->id) ? last : sent;
-        mayStillLeave |= sent && sent->MayStillLeave();
-        mayBeOnPaper |= delivery == "P";
-    }
-    toSend.removeDuplicates();
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsGivenOut", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({ledger.Former(number, own, [&](DataRowID other) { return records.contains(other); }), isGivenOut.value_or(false), mayStillLeave,
-                   last && last->IsCalledBack(), mayBeOnPaper, toSend.join(',')});
+    answer.AddRow({ledger.Former(number, own, isOther), ledger.IsGivenOut(number, isOther), mayStillLeave, last && last->IsCalledBack(),
+                   !forms || ledger.IsOnPaper(number, isOther), toSend.join(',')});
     answer.First();
     return answer;
 }

@@ -314,7 +314,7 @@ private slots:
         const Answers answers;
         QWidget &again = *desk.Edit(refused);
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
-        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg has been sent in another prescription since. This one is not sent."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg has gone out in another prescription since. This one is not sent."), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
 
         // Nobody has to telephone when the pharmacy has it in the same dosage.

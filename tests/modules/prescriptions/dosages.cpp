@@ -326,12 +326,12 @@ private slots:
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
             QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));      // as it is renewed
         }
-        // Nobody has it once its message is canceled in the outbox.
+        // Nobody has an electronic one once its message is canceled in the outbox.
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'E'");
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
         for (const char *const code : {"1+0+0", "2+0+0"})
-            QCOMPARE(correct(code, {}), QString("The prescription of Warprov 2,5 mg had not left yet, and is called back.\r\n"
-                                                "If it was printed, the paper can still be dispensed.|") + code);
+            QCOMPARE(correct(code, {}), QString("The prescription of Warprov 2,5 mg had not left yet, and is called back.|") + code);
         // Who corrects a slip has nothing to stop there.
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 0, AckRecv = Created WHERE MsgOutID = 1401");
         QCOMPARE(correct("1+0+0", {}), "|1+0+0");

@@ -57,7 +57,7 @@ constexpr Row table[] = {
     {"entry", "+deleted", "g!"},
     {"told entry", "same", "1 p:2 p:3 p:1* p:1'"},
     {"told entry", "corrected", "2 2 3 2* 2'"},
-    {"told entry", "strength", "1* p:2* p:3* 1* p:1*'"},
+    {"told entry", "strength", "1* 2* 3* 1* 1*'"},
     {"told entry", "changed", "(1)2 r:(2)2 r:(3)2 r:(1*)2 r:(1')2"},
     {"told entry", "both", "1+2 p:2+2 p:3+2 p:1*+2 p:1'+2"},
     {"told entry", "split", "(1)3+2 r:(2)3+2 r:(3)3+2 r:(1*)3+2 r:(1')3+2"},

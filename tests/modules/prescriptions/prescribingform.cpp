@@ -998,7 +998,7 @@ private slots:
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
             const Answers answers;
-            const QString refusal = "Dolprov 500 mg has been sent in another prescription since. This one is not sent.\r\n";
+            const QString refusal = "Dolprov 500 mg has gone out in another prescription since. This one is not sent.\r\n";
             Type(again, "EditInfo", "Ring");
             Trigger(again, "btnSave");          // he is asked for no pharmacy
             QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
@@ -1014,7 +1014,7 @@ private slots:
     // The form with both is called back, and its other drug would wait unseen.
     void whoRenewsOneDrugOfAWaitingFormHearsThatTheOtherIsStillToBeSent()
     {
-        for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}}) {
+        for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}, {"Telephone prescription", "1x1"}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1025,8 +1025,8 @@ private slots:
             QWidget *const renewal = desk.Copy({{desk.Form()[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
             QVERIFY(renewal && renewal->findChild<QWidget *>("TreeListDrugArt")->isAncestorOf(renewal->focusWidget()));          // no tool gets the first keys
             QVERIFY(Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
-            QVERIFY(*output == 'N' ? Trigger(*renewal, "btnSave") : Send(*renewal));
-            QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output != 'N'));
+            QVERIFY(*output == 'e' ? Send(*renewal) : Trigger(*renewal, "btnSave"));
+            QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output == 'e'));
             QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
                                                 "Still to be sent: " + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
                                                 + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
