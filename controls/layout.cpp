@@ -13,9 +13,14 @@
 
 void ScrollTo(QWidget *field)
 {
-    for (QWidget *above = field->parentWidget(); above; above = above->parentWidget())
-        if (auto *const page = qobject_cast<QScrollArea *>(above); page && (field->height() <= page->viewport()->height() || field->visibleRegion().isEmpty()))
+    for (QWidget *above = field->parentWidget(); above && !above->isWindow(); above = above->parentWidget())
+        if (auto *const page = qobject_cast<QScrollArea *>(above); page && (field->height() <= page->viewport()->height() || field->visibleRegion().isEmpty())) {
             page->ensureWidgetVisible(field);
+            // Of a text, Qt shows the line of the caret only, and those below it would be written unseen.
+            const int top = field->mapTo(page->widget(), QPoint()).y();
+            const auto [first, last] = std::minmax({top, top + field->height() - page->viewport()->height()});
+            page->verticalScrollBar()->setValue(std::clamp(page->verticalScrollBar()->value(), first, last));
+        }
 }
 
 void ScrollAfterAlt(QWidget *around)

@@ -33,6 +33,18 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 516 AND RecordClass = 50 AND Deleted = 0").toInt(), 1);
     }
 
+    // It takes room from the page, and the lines below the first one would be written unseen.
+    void theFieldThatIsWrittenStaysInSightWhole()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#miSickList;mcNew;vsNew:-1:");
+        auto *const field = client->GetActiveContainer()->findChild<QWidget *>("memStatus");
+        field->setFocus();
+        QTest::keyClick(field, Qt::Key_A);
+        QVERIFY(client->GetActiveContainer()->findChild<QWidget *>("frmContactNew"));
+        QCOMPARE(field->visibleRegion().boundingRect(), field->rect());
+    }
+
     void aTalonThatIsWantedForItKeepsTheCasebookOpen()
     {
         MainWindow client;
