@@ -341,8 +341,8 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
     }
     if (flags & nfMainWindow && events.notify)
         events.notify(flags, kind, frame);
-    if (kind == nkStates && frame && PageOf(frame) && frame->viewState == vsNew && frame->HasUnsavedChanges())
-        emit NewRecordBegun(frame->GetModuleID());
+    if (kind == nkStates && frame && PageOf(frame))
+        emit StatesChanged(frame);
 }
 
 // Shows or hides what stands outside of the container: its navigator, module bar and menus.

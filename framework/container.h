@@ -106,7 +106,7 @@ public:
     void ChooseDate() override;
 
 signals:
-    void NewRecordBegun(TModuleID module);                      // with its first change
+    void StatesChanged(TZVFrame *frame);                        // also with its first change
 
 protected:
     void showEvent(QShowEvent *e) override;

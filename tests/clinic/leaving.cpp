@@ -45,6 +45,19 @@ private slots:
         QCOMPARE(field->visibleRegion().boundingRect(), field->rect());
     }
 
+    void theContactIsAskedForTheDayOfTheNote()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
+        TZVFramesetContainer &caseBook = *client->GetActiveContainer();
+        QTest::keyClicks(caseBook.GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
+        const QPointer before = caseBook.findChild<QWidget *>("frmContactNew");
+        caseBook.GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
+        PostAppMessage({.number = amDateChanged, .sender = miAll, .party = caseBook.GetParty()->Key(), .patient = caseBook.GetParty()->GetPatient().patientID});
+        QTRY_VERIFY(!before);
+        QVERIFY(caseBook.findChild<QWidget *>("frmContactNew"));
+    }
+
     void aTalonThatIsWantedForItKeepsTheCasebookOpen()
     {
         MainWindow client;

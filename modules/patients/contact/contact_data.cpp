@@ -66,15 +66,24 @@ void TZVKontaktData::Activate()
 {
     RecordModule::Activate();
     SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
-    // Not only when it is stored: who saves a note by closing the casebook writes on for the next patient.
-    on(dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer()), &TZVFramesetContainer::NewRecordBegun, this, [this](TModuleID module) {
-        if (!IsCaseBookModule(module) || module == GetModuleID())
-            return;
-        try {
-            Remind();
-        } catch (const Error &) {       // saving asks again, and tells of it without taking the next words
-        }
-    });
+    on(&CaseBook(), &TZVFramesetContainer::StatesChanged, this, &TZVKontaktData::RemindWhileWritten);
+}
+
+TZVFramesetContainer &TZVKontaktData::CaseBook() const
+{
+    return dynamic_cast<TZVFramesetContainer &>(*GetParty()->GetContainer());
+}
+
+// Not only when it is stored: who saves a note by closing the casebook writes on for the next patient.
+void TZVKontaktData::RemindWhileWritten(const TZVFrame *record)
+{
+    const TModuleID module = record->GetModuleID();
+    if (record->viewState != vsNew || !record->HasUnsavedChanges() || !IsCaseBookModule(module) || module == GetModuleID())
+        return;
+    try {
+        Remind();
+    } catch (const Error &) {       // saving asks again, and tells of it without taking the next words
+    }
 }
 
 void TZVKontaktData::Remind()
@@ -111,6 +120,13 @@ void TZVKontaktData::SetSettled(bool isSettled)
         HideReminder();
 }
 
+// What is being written goes along to the other day or person.
+void TZVKontaktData::BeginAnew()
+{
+    SetSettled(false);
+    std::ranges::for_each(CaseBook().GetFrames(), std::bind_front(&TZVKontaktData::RemindWhileWritten, this));
+}
+
 bool TZVKontaktData::IsReminderWanted() const
 {
     return TZVContactSettings::Load().checkContactNewData || Ask(&IContact::GetCheckContact, GetParty()->GetCaseBookID());
@@ -125,8 +141,8 @@ bool TZVKontaktData::HasServerContact() const
 
 void TZVKontaktData::ShowReminder()
 {
-    auto *const caseBook = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
-    reminder_ = new TZVContactNew(caseBook, GetContactTypes());
+    TZVFramesetContainer &caseBook = CaseBook();
+    reminder_ = new TZVContactNew(&caseBook, GetContactTypes());
     reminder_->SetModuleID(GetModuleID());
     reminder_->SetDataModule(this);
     reminder_->SetParty(GetParty());
@@ -135,12 +151,12 @@ void TZVKontaktData::ShowReminder()
         isSettled_ = true;
         HideReminder();
     };
-    static_cast<QBoxLayout *>(caseBook->layout())->addWidget(reminder_, 1);
+    static_cast<QBoxLayout *>(caseBook.layout())->addWidget(reminder_, 1);
     reminder_->show();
     // It takes room from the page, where the line that is being written stays in sight.
-    caseBook->layout()->activate();
+    caseBook.layout()->activate();
     QWidget *const field = QApplication::focusWidget();
-    if (!caseBook->isAncestorOf(field))
+    if (!caseBook.isAncestorOf(field))
         return;
     ScrollTo(field);
     if (auto *const text = qobject_cast<QTextEdit *>(field))
@@ -150,7 +166,7 @@ void TZVKontaktData::ShowReminder()
 void TZVKontaktData::HideReminder()
 {
     if (reminder_->isAncestorOf(QApplication::focusWidget()))
-        dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer())->TakeFocus();
+        CaseBook().TakeFocus();
     reminder_->hide();
     reminder_->deleteLater();           // this may run in the click on its button
     reminder_ = nullptr;

@@ -27,6 +27,8 @@ struct TZVContactSettings {
 };
 
 class TZVContactNew;
+class TZVFrame;
+class TZVFramesetContainer;
 
 class TZVKontaktData : public RecordModule<Contact> {
     Q_OBJECT
@@ -43,14 +45,17 @@ public:
     void DataRowNew(TModuleID sender) override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void DataRowDeleted(TModuleID sender, DataRowID id) override;
-    void DocumentationDateChanged() override { SetSettled(false); }
-    void WorkForChanged() override { SetSettled(false); }
+    void DocumentationDateChanged() override { BeginAnew(); }
+    void WorkForChanged() override { BeginAnew(); }
 
 protected:
     void Preview(const Contact &contact, TfrmDataRowPreViewRich &preview) override;
     void Entry(const Contact &contact, IDataRow &entry) override;
 
 private:
+    TZVFramesetContainer &CaseBook() const;
+    void RemindWhileWritten(const TZVFrame *record);
+    void BeginAnew();
     void Remind();
     bool IsReminderWanted() const;
     bool HasServerContact() const;
