@@ -342,7 +342,7 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
     if (flags & nfMainWindow && events.notify)
         events.notify(flags, kind, frame);
     if (kind == nkStates && frame && PageOf(frame))
-        emit StatesChanged(frame);
+        emit StatesChanged();
 }
 
 // Shows or hides what stands outside of the container: its navigator, module bar and menus.

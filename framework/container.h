@@ -106,7 +106,7 @@ public:
     void ChooseDate() override;
 
 signals:
-    void StatesChanged(TZVFrame *frame);                        // also with its first change
+    void StatesChanged();                                       // of a page, also with its first change
 
 protected:
     void showEvent(QShowEvent *e) override;

@@ -10,6 +10,12 @@
 class TestLeaving : public QObject {
     Q_OBJECT
 
+    static QWidget *Reminder(const MainWindow &client)
+    {
+        QApplication::processEvents();
+        return client.window.GetActiveContainer()->findChild<QWidget *>("frmContactNew");
+    }
+
 private slots:
     void initTestCase() { RegisterModules(); }
 
@@ -23,14 +29,22 @@ private slots:
         };
         const QPointer note = begin("Journal:7:4711");
         QTest::keyClicks(begin("Journal:7:516"), "Ringer");
-        QWidget *const reminder = client->GetActiveContainer()->findChild<QWidget *>("frmContactNew");
-        QVERIFY(reminder && reminder->isVisible());
+        QVERIFY(Reminder(client) && Reminder(client)->isVisible());
         client.popUps = true;
         const Answers answers{mrYes};
         client->containers->CloseActiveCasebook();
         QTest::keyClicks(QApplication::focusWidget(), "Hosta");
         QCOMPARE(note->toPlainText().trimmed(), "Hosta");
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 516 AND RecordClass = 50 AND Deleted = 0").toInt(), 1);
+    }
+
+    // The form counts as changed while it is filled.
+    void whoHasWrittenNothingIsNotAsked()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#miStatus;mcNew;vsNew:-1:TermName|Inskrivning");
+        QVERIFY(client->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>()->GetRowCount());
+        QVERIFY(!Reminder(client));
     }
 
     // It takes room from the page, and the lines below the first one would be written unseen.
@@ -41,7 +55,7 @@ private slots:
         auto *const field = client->GetActiveContainer()->findChild<QWidget *>("memStatus");
         field->setFocus();
         QTest::keyClick(field, Qt::Key_A);
-        QVERIFY(client->GetActiveContainer()->findChild<QWidget *>("frmContactNew"));
+        QVERIFY(Reminder(client));
         QCOMPARE(field->visibleRegion().boundingRect(), field->rect());
     }
 
@@ -51,11 +65,12 @@ private slots:
         client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
         TZVFramesetContainer &caseBook = *client->GetActiveContainer();
         QTest::keyClicks(caseBook.GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
-        const QPointer before = caseBook.findChild<QWidget *>("frmContactNew");
+        const QPointer before = Reminder(client);
+        QVERIFY(before);
         caseBook.GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
         PostAppMessage({.number = amDateChanged, .sender = miAll, .party = caseBook.GetParty()->Key(), .patient = caseBook.GetParty()->GetPatient().patientID});
         QTRY_VERIFY(!before);
-        QVERIFY(caseBook.findChild<QWidget *>("frmContactNew"));
+        QVERIFY(Reminder(client));
     }
 
     void aTalonThatIsWantedForItKeepsTheCasebookOpen()

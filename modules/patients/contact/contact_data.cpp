@@ -66,7 +66,8 @@ void TZVKontaktData::Activate()
 {
     RecordModule::Activate();
     SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
-    on(&CaseBook(), &TZVFramesetContainer::StatesChanged, this, &TZVKontaktData::RemindWhileWritten);
+    // Queued, since a form counts as changed while it is filled.
+    on(&CaseBook(), &TZVFramesetContainer::StatesChanged, this, &TZVKontaktData::RemindWhileWritten, Qt::QueuedConnection);
 }
 
 TZVFramesetContainer &TZVKontaktData::CaseBook() const
@@ -75,13 +76,14 @@ TZVFramesetContainer &TZVKontaktData::CaseBook() const
 }
 
 // Not only when it is stored: who saves a note by closing the casebook writes on for the next patient.
-void TZVKontaktData::RemindWhileWritten(const TZVFrame *record)
+void TZVKontaktData::RemindWhileWritten()
 {
-    const TModuleID module = record->GetModuleID();
-    if (record->viewState != vsNew || !record->HasUnsavedChanges() || !IsCaseBookModule(module) || module == GetModuleID())
-        return;
+    const auto isBegun = [this](const TZVFrame *record) {
+        return record->viewState == vsNew && record->GetModuleID() != GetModuleID() && IsCaseBookModule(record->GetModuleID()) && record->HasUnsavedChanges();
+    };
     try {
-        Remind();
+        if (std::ranges::any_of(CaseBook().GetFrames(), isBegun))
+            Remind();
     } catch (const Error &) {       // saving asks again, and tells of it without taking the next words
     }
 }
@@ -124,7 +126,7 @@ void TZVKontaktData::SetSettled(bool isSettled)
 void TZVKontaktData::BeginAnew()
 {
     SetSettled(false);
-    std::ranges::for_each(CaseBook().GetFrames(), std::bind_front(&TZVKontaktData::RemindWhileWritten, this));
+    RemindWhileWritten();
 }
 
 bool TZVKontaktData::IsReminderWanted() const

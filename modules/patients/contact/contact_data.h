@@ -27,7 +27,6 @@ struct TZVContactSettings {
 };
 
 class TZVContactNew;
-class TZVFrame;
 class TZVFramesetContainer;
 
 class TZVKontaktData : public RecordModule<Contact> {
@@ -54,7 +53,7 @@ protected:
 
 private:
     TZVFramesetContainer &CaseBook() const;
-    void RemindWhileWritten(const TZVFrame *record);
+    void RemindWhileWritten();
     void BeginAnew();
     void Remind();
     bool IsReminderWanted() const;
