@@ -199,6 +199,13 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
             && std::ranges::any_of(next.tells, [&](int entry) { return TellsDrug(former, DrugOf(entry)); }));
 }
 
+bool Ledger::IsGivenByHand(const Message &message) const
+{
+    return !IsThere(message.record, message.id - 1, message.receiver) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
+        return each.record > message.record && !each.IsGivenUp() && TellsDrug(message, DrugOf(each.entry));
+    });
+}
+
 bool Ledger::IsCorrected(const Message &message) const
 {
     const auto record = records_.find(message.record);          // none: it was sent alone, and has another dosage now

@@ -69,6 +69,7 @@ public:
 
     bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
+    bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
     bool IsCorrected(const Message &message) const;     // what it has told is otherwise now, and no message has told that
 
 private:

@@ -277,7 +277,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
         else if (mayStillLeave && !own.mayBeHeld)       // else he has heard that the new one waits if the former one has left
             told << tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
                        "look into the outbox later.").arg(drug.DisplayName());
-        else if (isCalledBack && !waits.isEmpty())
+        else if (isCalledBack && (!waits.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
             told << tr("The former prescription of %1 does not leave any more.").arg(drug.DisplayName());
         rest << waits;
     }

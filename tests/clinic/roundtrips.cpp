@@ -191,7 +191,7 @@ private slots:
                      static_cast<TZVStoredPosForm &>(forms).OKButton()->click();
                  });
                  return Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
-             }, 110},
+             }, 112},
         };
         for (const auto &[command, write, most] : kinds) {
             container.ExecuteCommand(command);

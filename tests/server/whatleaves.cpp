@@ -43,25 +43,25 @@ template<class Interface> MedicationCalls ListOf(const QString &desk, auto chang
 }
 
 struct Country {
-    const char *name, *message;
+    const char *name, *message, *byHand;                // on Paper, to be Telephoned, or that is Done
     MedicationCalls (*calls)(const QString &desk);
 };
 const Country countries[] = {
-    {"Sweden", "ZRKPrescriptionSv", [](const QString &desk) {
+    {"Sweden", "ZRKPrescriptionSv", "PTD", [](const QString &desk) {
         MedicationCalls calls = ListOf<IPrescSV>(desk, &IPrescSV::SaveDoseChange, &IPrescSV::DiscontinuePrescription);
         const auto server = CoPrescSV::CreateRemote(desk);
         calls.form = [=](const Ticket &by, DataRowID id) { return id ? server->GetPrescriptionForm(by, id) : server->NewPrescriptionForm(by); };
         calls.saveForm = [=](const Ticket &by, const Form &form) { return server->SavePrescriptionForm(by, form[0], form[1], form[2]); };
         return calls;
     }},
-    {"Denmark", "ZRKPrescriptionDk", [](const QString &desk) {
+    {"Denmark", "ZRKPrescriptionDk", "P", [](const QString &desk) {
         MedicationCalls calls = ListOf<IPrescDk>(desk, &IPrescDk::ChangeDosage, &IPrescDk::DiscontinuePrescription);
         const auto server = CoPrescDk::CreateRemote(desk);
         calls.form = [=](const Ticket &by, DataRowID id) { return id ? server->GetPrescriptionSet(by, id) : server->NewPrescriptionSet(by); };
         calls.saveForm = [=](const Ticket &by, const Form &form) { return server->SavePrescriptionSet(by, form[0], form[1], form[2]); };
         return calls;
     }},
-    {"elsewhere", "ZRKPrescriptionInt", [](const QString &desk) { return ListOf<IPresc>(desk, &IPresc::ChangeDosage, &IPresc::CancelPrescription); }},
+    {"elsewhere", "ZRKPrescriptionInt", "", [](const QString &desk) { return ListOf<IPresc>(desk, &IPresc::ChangeDosage, &IPresc::CancelPrescription); }},
 };
 
 struct Desk {
@@ -105,6 +105,8 @@ struct Letter {
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
     int since = 0;                      // the last message of all when it was written or sent
+    char byHand = 0;                    // of Country::byHand
+    QMap<int, int> doses = {};          // that the form says, by entry
 };
 
 struct Arrival {
@@ -141,6 +143,15 @@ struct Account {
                 all << other;
         return all;
     }
+    // A form on paper or by telephone. What is still to be telephoned is stopped there when the patient takes it otherwise.
+    bool IsGivenByHand(const QList<int> &any, const Letter &since) const
+    {
+        return std::ranges::any_of(letters, [&](const Letter &each) {
+            const auto isTakenSo = [&](int line) { return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == each.doses[line]; }); };
+            return each.byHand && each.id > since.id && each.state != Letter::Deleted
+                && std::ranges::any_of(each.lines, [&](int line) { return any.contains(line) && (each.byHand != 'T' || isTakenSo(line)); });
+        });
+    }
     int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
     // The pharmacy had the letter already then.
     bool IsCorrection(int message, int then) const
@@ -156,7 +167,8 @@ struct Account {
             return each.message > after && (letters[senders[each.message]].id == letter.id || !(onlyByItself || IsCorrection(each.message, after)))
                 && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
         };
-        return std::ranges::any_of(arrived, tells) || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
+        return (!onlyByItself && IsGivenByHand(any, letter)) || std::ranges::any_of(arrived, tells)
+            || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
     }
     bool IsOfSameDrug(int message, const QList<int> &as) const
     {
@@ -206,7 +218,8 @@ struct Account {
     {
         for (Letter &letter : letters) {
             const QList<int> its = letter.state == Letter::Waits ? letter.lines + told[letter.message] : letter.lines;       // a form can tell a newer dosage that says the same
-            if (&letter == anew || letter.state == Letter::Deleted || std::ranges::none_of(its, [&](int line) { return changed.contains(line); })
+            if (&letter == anew || (anew && anew->byHand && letter.id > anew->id) || letter.state == Letter::Deleted
+                || std::ranges::none_of(its, [&](int line) { return changed.contains(line); })
                 || (anew && letter.state == Letter::Waits && IsCorrection(letter.message, letter.message - 1)))
                 continue;
             letter.isSame = false;
@@ -381,10 +394,13 @@ private:
         QList<int> all(now_.entries.size());
         std::iota(all.begin(), all.end(), 0);
         const QList<int> taken = now_.Taken(all);
-        const QList<int> sendable = LettersThat([&](const Letter &letter) { return letter.state != Letter::Deleted && !LinesOf(letter).isEmpty(); });
+        const QList<int> written = LettersThat([&](const Letter &letter) { return letter.state != Letter::Deleted && !LinesOf(letter).isEmpty(); });
+        QList<int> sendable = written;
+        sendable.removeIf([&](int letter) { return now_.letters[letter].byHand; });
         const QList<int> waiting = LettersThat([this](const Letter &letter) { return letter.state == Letter::Waits || now_.IsToSend(letter); });
         const QList<int> canceled = LettersThat([](const Letter &letter) { return letter.isCanceled && letter.state == Letter::Rests; });
         const int kind = dice_.bounded(20);
+        byHand_ = *country_.byHand && !dice_.bounded(4) ? country_.byHand[dice_.bounded(int(strlen(country_.byHand)))] : 0;
         const bool isSilent = clinic_.network.IsSilent();
         if (!dice_.bounded(8))
             TurnFolder();
@@ -398,8 +414,8 @@ private:
             Click(&Story::Stop, Any(taken));
         else if (kind == 6)
             Click(&Story::Delete, Any(taken));
-        else if (kind == 7 && desk_->drugs.form && !sendable.isEmpty())
-            Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(sendable));
+        else if (kind == 7 && desk_->drugs.form && !written.isEmpty())
+            Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(written));
         else if (kind == 14 && !waiting.isEmpty())
             CancelAndRefuse(Any(waiting));
         else if (kind > 14 && kind < 17 && !canceled.isEmpty() && !isSilent)
@@ -465,7 +481,8 @@ private:
     // What is new can be sent: with some of the other drugs where there are forms.
     void AddLetter(const Ticket &by, int entry)
     {
-        now_.letters.push_back({.id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id, .lines = {entry}, .since = now_.Last()});
+        const DataRowID id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id;
+        now_.letters.push_back({.id = id, .lines = {entry}, .since = now_.Last(), .byHand = byHand_});
         if (!desk_->drugs.form)
             return;
         QList<int> lines{entry};
@@ -564,6 +581,8 @@ private:
         Form form = desk_->drugs.form(by, letter.id);
         if (!letter.id)
             Begin(form[0]);
+        if (letter.byHand)
+            Fill(form[0], letter.byHand == 'D' ? QVariantMap{{"DeliveryType", "T"}, {"Done", true}} : QVariantMap{{"DeliveryType", QString(letter.byHand)}});
         DeleteAllRecords(form[1]);
         for (const int line : lines) {
             form[1].Append();
@@ -573,6 +592,8 @@ private:
         }
         letter.id = desk_->drugs.saveForm(by, form);
         letter.lines = lines;
+        for (const int line : lines)
+            letter.doses[line] = now_.entries[line].dose;
         letter.written = Says(lines);
         letter.isSame = false;
         letter.rewritten = now_.Last();
@@ -580,6 +601,8 @@ private:
             letter.state = Letter::Rests;
             now_.PutBack(letter, letter.message - 1);
         }
+        if (letter.byHand)
+            now_.CallBack(lines, &letter);
     }
     // As somebody sees it who opens it: without what has to be taken off.
     QList<int> LinesOf(const Letter &letter) const { return now_.IsToSend(letter) ? now_.Open(letter) : now_.Taken(letter.lines); }
@@ -680,7 +703,7 @@ private:
         if (desk_->drugs.form && ((letter.state == Letter::Waits && isIts(letter.message))
                                   || std::ranges::any_of(now_.arrived, isIts, &Arrival::message)))
             return false;               // a correction takes the place of what the pharmacy has
-        return std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
+        return now_.IsGivenByHand(AllDosages(lines), letter) || std::ranges::any_of(now_.arrived, [&](const Arrival &arrival) {
             return arrival.message > letter.since && &now_.letters[arrival.letter] != &letter
                 && (letter.message || &now_.letters[arrival.letter] > &letter)        // else the user has asked for it with the former one before him
                 && !now_.IsCorrection(arrival.message, letter.since)
@@ -842,6 +865,7 @@ private:
     QRandomGenerator dice_;
     Desk desks_[2], *desk_ = desks_;
     bool isBroken_ = false;
+    char byHand_ = 0;                   // the next form
     QList<Arrival> unheard_;
     Account now_;
 };

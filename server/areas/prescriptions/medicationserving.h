@@ -118,6 +118,19 @@ public:
     }
 
 protected:
+    DataRowID SaveForm(const Ticket &ticket, const Recordset &form, const QList<Recordset> &below)
+    {
+        DataRows::RefuseMultiple(form, erMultiplePrescriptionForms);
+        Call call = this->Change(ticket);
+        const bool isByHand = QStringList{"P", "T"}.contains(form.Text("DeliveryType"));
+        if (isByHand)
+            call.Alone(entries.table);
+        const DataRowID id = DataRows(call).Save(forms, form, below);
+        if (isByHand)
+            TakePlaceOfWaiting(call, id);
+        call.Commit();
+        return id;
+    }
     Recordset OfSameOrigin(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row)
     {
         const QString origin = QString("c.OriginDataRowID IN (SELECT o.OriginDataRowID FROM %1 o WHERE o.DataRowID = ?)").arg(entries.table);

@@ -67,8 +67,7 @@ public:
     }
     DataRowID SavePrescriptionSet(const Ticket &ticket, const Recordset &set, const Recordset &lines, const Recordset &packages) override
     {
-        DataRows::RefuseMultiple(set, erMultiplePrescriptionForms);
-        return SaveRecords(store, ticket, prescDkSet, set, {lines, packages});
+        return SaveForm(ticket, set, {lines, packages});
     }
 
     Recordset GetPatientPrescriptionInfo(const Ticket &ticket, PatientID patient) override

@@ -248,6 +248,14 @@ void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID
         throw ServerError(erWrongLinkedDataRow);
 }
 
+void TakePlaceOfWaiting(Call &call, DataRowID form)
+{
+    const Ledger ledger(call.store, {form});
+    for (const Ledger::Message &each : ledger.messages)
+        if (each.Waits() && ledger.IsGivenByHand(each))
+            SendLater(call, each.id);
+}
+
 // All versions have the tag of the first one, by which the pharmacy knows a changed prescription.
 void GiveTag(Call &call, const char *table, DataRowID id, int version)
 {

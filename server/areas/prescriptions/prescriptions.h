@@ -40,6 +40,8 @@ QString ChildFields(const ChildTable &table);                           // of t,
 
 // Forms and aid prescriptions
 void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);          // in maySave: the patient's
+// What still waits in the outbox with a drug that this form gives on paper or by telephone is called back; its other drugs are still to be sent.
+void TakePlaceOfWaiting(Call &call, DataRowID form);
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // for imported prescriptions, which must not be phoned in again
 extern const RecordClass prescSVForm, aidProv;

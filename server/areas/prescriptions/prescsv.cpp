@@ -91,8 +91,7 @@ public:
     Form GetPrescriptionForm(const Ticket &ticket, DataRowID row) override { return GetPrescriptionFormVersion(ticket, row, -1); }
     DataRowID SavePrescriptionForm(const Ticket &ticket, const Recordset &form, const Recordset &lines, const Recordset &packages) override
     {
-        DataRows::RefuseMultiple(form, erMultiplePrescriptionForms);
-        return SaveRecords(store, ticket, prescSVForm, form, {lines, packages});
+        return SaveForm(ticket, form, {lines, packages});
     }
     Recordset GetDosageHistory(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) override
     {

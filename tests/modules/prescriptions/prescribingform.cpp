@@ -1014,7 +1014,8 @@ private slots:
     // The form with both is called back, and its other drug would wait unseen.
     void whoRenewsOneDrugOfAWaitingFormHearsThatTheOtherIsStillToBeSent()
     {
-        for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}, {"Telephone prescription", "1x1"}}) {
+        for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}, {"Telephone prescription", "1x1"},
+                                             {"Telephone prescription", "1x3"}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1030,6 +1031,26 @@ private slots:
             QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
                                                 "Still to be sent: " + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
                                                 + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
+        }
+    }
+
+    // The folder was silent, so the doctor telephones what waits there.
+    void whatIsTelephonedDoesNotLeaveAsAMessageToo()
+    {
+        for (const bool isSilent : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && folders.Waiting() == 1 && (!isSilent || folders.SetSilent(true)));
+            const DataRowID sent(desk.Newest("PrescSVForm"));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers answers;
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
+            QCOMPARE(answers.texts, QStringList(isSilent ? "The message folder does not answer. The former prescription of Dolprov 500 mg is called back as soon as it "
+                                                           "does, unless it has been sent already: look into the outbox later."
+                                                         : "The former prescription of Dolprov 500 mg does not leave any more."));
+            QVERIFY((!isSilent || folders.SetSilent(false)) && !GetSent(sent).waitsFor && !folders.Waiting());
         }
     }
 
