@@ -341,8 +341,6 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
     }
     if (flags & nfMainWindow && events.notify)
         events.notify(flags, kind, frame);
-    if (kind == nkStates && frame && PageOf(frame))
-        emit StatesChanged();
 }
 
 // Shows or hides what stands outside of the container: its navigator, module bar and menus.

@@ -106,7 +106,7 @@ public:
     void ChooseDate() override;
 
 signals:
-    void StatesChanged();                                       // of a page, also with its first change
+    void PagesChanged();                                        // one was opened or closed, or another one came to the front
 
 protected:
     void showEvent(QShowEvent *e) override;

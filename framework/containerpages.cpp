@@ -146,6 +146,7 @@ void TZVFramesetContainer::PageChanged()
                 frame->ShownWithoutFocus();
     ShowActiveModule();
     OnNotify(nfMainWindow, nkStates, nullptr);
+    emit PagesChanged();
 }
 
 void TZVFramesetContainer::ShowActiveModule()

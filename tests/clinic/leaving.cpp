@@ -12,7 +12,7 @@ class TestLeaving : public QObject {
 
     static QWidget *Reminder(const MainWindow &client)
     {
-        QApplication::processEvents();
+        QTest::qWait(1);                // what is deleted later is gone then
         return client.window.GetActiveContainer()->findChild<QWidget *>("frmContactNew");
     }
 
@@ -38,24 +38,32 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 516 AND RecordClass = 50 AND Deleted = 0").toInt(), 1);
     }
 
-    // The form counts as changed while it is filled.
-    void whoHasWrittenNothingIsNotAsked()
+    void theReminderStandsWithTheNewRecordAndGoesWithIt()
     {
         MainWindow client;
-        client.Open("Journal:7:516#miStatus;mcNew;vsNew:-1:TermName|Inskrivning");
-        QVERIFY(client->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>()->GetRowCount());
+        client.Open("Journal:7:516#");
         QVERIFY(!Reminder(client));
+        for (const bool isSaved : {false, true}) {
+            client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
+            QVERIFY(Reminder(client));
+            TZVFrame *const note = client->GetActiveContainer()->GetActiveFrame();
+            QTest::keyClicks(note->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
+            const Answers answers{mrYes};
+            QVERIFY(Trigger(*note, isSaved ? "btnSave" : "btnAvbryt"));
+            QCOMPARE(bool(Reminder(client)), isSaved);
+        }
     }
 
-    // It takes room from the page, and the lines below the first one would be written unseen.
+    // The reminder takes room from the page, and the lines below the first one would be written unseen.
     void theFieldThatIsWrittenStaysInSightWhole()
     {
         MainWindow client;
         client.Open("Journal:7:516#miSickList;mcNew;vsNew:-1:");
-        auto *const field = client->GetActiveContainer()->findChild<QWidget *>("memStatus");
-        field->setFocus();
-        QTest::keyClick(field, Qt::Key_A);
         QVERIFY(Reminder(client));
+        auto *const field = client->GetActiveContainer()->findChild<QWidget *>("memStatus");
+        field->previousInFocusChain()->setFocus();
+        while (!field->hasFocus())
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         QCOMPARE(field->visibleRegion().boundingRect(), field->rect());
     }
 

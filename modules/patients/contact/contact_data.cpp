@@ -66,8 +66,13 @@ void TZVKontaktData::Activate()
 {
     RecordModule::Activate();
     SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
-    // Queued, since a form counts as changed while it is filled.
-    on(&CaseBook(), &TZVFramesetContainer::StatesChanged, this, &TZVKontaktData::RemindWhileWritten, Qt::QueuedConnection);
+    // Queued, as what was saved by the page that has just closed is told by then.
+    on(&CaseBook(), &TZVFramesetContainer::PagesChanged, this, [this] {
+        try {
+            UpdateReminder();
+        } catch (const Error &) {       // saving asks again, and tells of it without taking the next words
+        }
+    }, Qt::QueuedConnection);
 }
 
 TZVFramesetContainer &TZVKontaktData::CaseBook() const
@@ -75,31 +80,28 @@ TZVFramesetContainer &TZVKontaktData::CaseBook() const
     return dynamic_cast<TZVFramesetContainer &>(*GetParty()->GetContainer());
 }
 
-// Not only when it is stored: who saves a note by closing the casebook writes on for the next patient.
-void TZVKontaktData::RemindWhileWritten()
+// It stands there from the beginning of a new record on, and not only when that is stored: who saves it by closing the casebook writes on for the next patient. Nor
+// does the page move under the mouse while he fills it in.
+void TZVKontaktData::UpdateReminder()
 {
-    const auto isBegun = [this](const TZVFrame *record) {
-        return record->viewState == vsNew && record->GetModuleID() != GetModuleID() && IsCaseBookModule(record->GetModuleID()) && record->HasUnsavedChanges();
+    const auto isNew = [this](const TZVFrame *page) {
+        return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
     };
-    try {
-        if (std::ranges::any_of(CaseBook().GetFrames(), isBegun))
-            Remind();
-    } catch (const Error &) {       // saving asks again, and tells of it without taking the next words
-    }
-}
-
-void TZVKontaktData::Remind()
-{
     TZVUserRights *const rights = TZVUserRights::Instance();
-    if (rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
-        && !isSettled_ && !reminder_ && IsReminderWanted() && !(isSettled_ = HasServerContact()))
+    if (!isStored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew))
+        HideReminder();
+    else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
+             && IsReminderWanted() && !(isSettled_ = HasServerContact()))
         ShowReminder();
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
 {
     RecordModule::DataRowNew(sender);
-    sender == GetModuleID() ? SetSettled(true) : Remind();
+    if (sender == GetModuleID())
+        return SetSettled(true);
+    isStored_ = true;
+    UpdateReminder();
 }
 
 void TZVKontaktData::DataRowUpdated(TModuleID sender, DataRowID id)
@@ -118,15 +120,15 @@ void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
 void TZVKontaktData::SetSettled(bool isSettled)
 {
     isSettled_ = isSettled;
-    if (reminder_ && !reminder_->HasUnsavedChanges())       // what is written there goes only when the user says so
-        HideReminder();
+    HideReminder();
 }
 
 // What is being written goes along to the other day or person.
 void TZVKontaktData::BeginAnew()
 {
+    isStored_ = false;
     SetSettled(false);
-    RemindWhileWritten();
+    UpdateReminder();
 }
 
 bool TZVKontaktData::IsReminderWanted() const
@@ -150,8 +152,8 @@ void TZVKontaktData::ShowReminder()
     reminder_->SetParty(GetParty());
     reminder_->store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen, isSigned); };
     reminder_->owner.close = [this] {
-        isSettled_ = true;
-        HideReminder();
+        reminder_->DataSaved();         // or given up
+        SetSettled(true);
     };
     static_cast<QBoxLayout *>(caseBook.layout())->addWidget(reminder_, 1);
     reminder_->show();
@@ -167,6 +169,8 @@ void TZVKontaktData::ShowReminder()
 
 void TZVKontaktData::HideReminder()
 {
+    if (!reminder_ || reminder_->HasUnsavedChanges())       // what is written there goes only when the user says so
+        return;
     if (reminder_->isAncestorOf(QApplication::focusWidget()))
         CaseBook().TakeFocus();
     reminder_->hide();

@@ -53,9 +53,8 @@ protected:
 
 private:
     TZVFramesetContainer &CaseBook() const;
-    void RemindWhileWritten();
     void BeginAnew();
-    void Remind();
+    void UpdateReminder();
     bool IsReminderWanted() const;
     bool HasServerContact() const;
     void ShowReminder();
@@ -63,6 +62,7 @@ private:
     void SetSettled(bool isSettled);
     void SaveContact(const TZVContactNew &chosen, bool isSigned);
 
-    bool isSettled_ = false;            // there is a contact for the day and person for whom the casebook documents, or the user has declined
+    bool isStored_ = false;             // something new, for the day and person for whom the casebook documents
+    bool isSettled_ = false;            // there is a contact for these, or the user has declined
     QPointer<TZVContactNew> reminder_;
 };
