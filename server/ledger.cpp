@@ -170,6 +170,11 @@ bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) 
     return std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.way == ByHand::OnPaper && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record); });
 }
 
+bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const
+{
+    return std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.IsGivenUp() && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record); });
+}
+
 bool Ledger::IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
     const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return !each.isRefused && !each.IsCalledBack() && isSeen(each.record); },

@@ -64,6 +64,7 @@ public:
     // Of these records, the newest that gives him the drug says it as he takes it, and is not still to leave.
     bool IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const;
     bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;
+    bool MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const;       // as he takes it no more: the list of what is to be telephoned knows
     bool Has(DataRowID record, int entry) const;        // the drug, still
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 

@@ -279,6 +279,8 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
                        "look into the outbox later.").arg(drug.DisplayName());
         else if (isCalledBack && (!waits.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
             told << tr("The former prescription of %1 does not leave any more.").arg(drug.DisplayName());
+        else if (sent.Bool("MayBeTelephoned"))
+            told << Module().IfTelephoned(drug.DisplayName());
         rest << waits;
     }
     told << rest;

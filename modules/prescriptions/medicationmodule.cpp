@@ -101,12 +101,19 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     if (told.isEmpty() && sent.Bool("CalledBack"))
         told << tr("The prescription of %1 had not left yet, and is called back.")
                     + (sent.Bool("MayBeOnPaper") ? "\r\n" + tr("If it was printed, the paper can still be dispensed.") : QString());
+    if (sent.Text("Former").isEmpty() && sent.Bool("MayBeTelephoned"))
+        told << IfTelephoned(drug.DisplayName());
     const QString waits = WhoSends(sent).join("\r\n");
     if (told.isEmpty() && (more.isEmpty() || waits.isEmpty()))
         return;
     told = {told.join("\r\n").replace("%1", drug.DisplayName()), more, waits};
     told.removeAll(QString());
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+}
+
+QString MedicationModule::IfTelephoned(const QString &drug)
+{
+    return tr("If the prescription of %1 has been telephoned, the pharmacy goes on with it. Only a call can stop that.").arg(drug);
 }
 
 QStringList MedicationModule::WhoSends(const Recordset &sentDrug)

@@ -216,6 +216,7 @@ private slots:
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
+        const Answers told;
         QVERIFY(TypeInLine(renewal, "memDosage", "1 tablett från " + later) && Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
     }
 
@@ -1084,6 +1085,33 @@ private slots:
             QVERIFY(isCorrected ? correct(*desk.Edit(desk.Newest("PrescSVForm"))) : renew("1x1"));
             QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
             QVERIFY(!GetSent(DataRowID(first)).waitsFor);
+        }
+    }
+
+    // Only the list of what is to be telephoned tells whether somebody has called there.
+    void whoChangesADosageThatWasTelephonedHearsThatThePharmacyMayHaveTheFormer()
+    {
+        for (const auto &[isDone, isRenewed, told] : {std::tuple(true, false, "The pharmacy has the prescription of Dolprov 500 mg, and goes on with it."),
+                                                      {true, true, "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it."},
+                                                      {false, false, "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it."},
+                                                      {false, true, "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it."}}) {
+            Prescriber desk;
+            QWidget &form = *desk.New("Telephone prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+            const DataRowID drug(desk.Newest("PrescSV"));
+            if (isDone)
+                Ask(&IPrescSVWatch::SetPrescriptionReady, DataRowID(desk.Newest("PrescSVForm")));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers answers;
+            if (isRenewed) {
+                QWidget &renewal = *desk.Copy({{drug, -1, "A"}});
+                QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
+                QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Trigger(renewal, "btnSave"));
+            } else {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+                QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            }
+            QCOMPARE(answers.texts, QStringList(told + QString(" Only a call can stop that.") + (isRenewed ? "" : "\r\nThe new dosage has not been sent.")));
         }
     }
 
