@@ -112,17 +112,18 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
-QString Ledger::HasComeAnyway(DataRowID id) const
+QString Ledger::HasComeSince(DataRowID id) const
 {
+    const Record record = records_.value(id);
     const Message *const own = Last([&](const Message &each) { return each.record == id; });
-    const auto hasCome = [&](const Line &line) {
-        return Last([&](const Message &each) {
-            return each.record != id && each.id < own->id && each.HasCome() && each.left >= own->created && each.says.value(line.drug).isTaken;
-        });
-    };
-    const QList<Line> lines = own && own->IsCalledBack() ? records_.value(id).lines : QList<Line>();
-    const auto found = std::ranges::find_if(lines, hasCome);
-    return found == lines.end() ? QString() : found->name;
+    const auto isSince = [&](const Message &each) { return own ? each.id < own->id && each.left >= own->created : each.left > record.asked; };
+    QStringList drugs;
+    for (const Line &line : record.lines)
+        if ((own ? own->IsCalledBack() : record.isAsked)
+            && Last([&](const Message &each) { return each.record != id && each.HasCome() && isSince(each) && each.says.value(line.drug).isTaken; }))
+            drugs << line.name;
+    drugs.sort();
+    return drugs.join(", ");
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
@@ -228,9 +229,9 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         return;
     const SqlValue these = SqlValue::List(records);
     QSet<int> classes;
-    for (Recordset rows = store.Read("SELECT r.DataRowID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID FROM DataRow r "
+    for (Recordset rows = store.Read("SELECT r.DataRowID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID, t.Created FROM DataRow r "
                                      "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID IN ?", {these}); !rows.Eof(); rows.Next()) {
-        records_[rows.Get<DataRowID>(0)] = {rows.Int(1), rows.Int(2) == rcPresc, rows.Bool(3), !rows.IsNull(4), rows.IsNull(5) ? INT_MAX : rows.Int(5)};
+        records_[rows.Get<DataRowID>(0)] = {rows.Int(1), rows.Int(2) == rcPresc, rows.Bool(3), !rows.IsNull(4), rows.IsNull(5) ? INT_MAX : rows.Int(5), rows.Date(6)};
         classes << rows.Int(2);
     }
     for (const MedicationList &list : medicationLists)

@@ -54,8 +54,9 @@ public:
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
-    // The name of a drug of it that was to be called back when it was sent, and has come all the same, as the patient takes it.
-    QString HasComeAnyway(DataRowID record) const;
+    // The drugs of it that have come in another record, as the patient takes them, since it was sent and called back, or asked for and not sent yet. They would have
+    // been called back, or were to be.
+    QString HasComeSince(DataRowID record) const;
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
     // The drug of this entry as the pharmacy has it from another record, when the patient takes it otherwise now. Beside that record, or when it does not leave,
     // the pharmacy goes on with it. "isSeen": the caller may read the other one.
@@ -98,6 +99,7 @@ private:
         int version = 0;
         bool isAlone = false, isDeleted = false, isAsked = false;
         int after = 0;                  // the last message when somebody asked for it; not known: INT_MAX, so it stays on "To send"
+        DateTime asked;
         QList<Line> lines = {};
     };
 

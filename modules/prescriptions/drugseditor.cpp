@@ -128,6 +128,7 @@ void DrugsEditor::AddCopies()
 
 void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
 {
+    made->IsGivenOut = made->Origin == loCopiedCurrent && Module().IsGivenOut(made->Listed);
     made->Ready = true;
     on(made.get(), &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
     LinesEditorOf::AddLine(made.release());
@@ -178,6 +179,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     const PrescEntries list = isListed ? Module().ReadList() : PrescEntries();
     QStringList notTold;
     QList<const DrugLine *> former;
+    QList<DrugLine *> since;            // what he renews has left, or a colleague has prescribed it
     for (DrugLine *const line : lines) {
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
@@ -190,10 +192,14 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
             former << line;
+        if (leaves && line->Origin == loCopiedCurrent && !line->IsGivenOut && taken && taken->IsTakenLike(Told(*line)) && Module().IsGivenOut(*taken))
+            since << line;
         if (!leaves && !IsNew() && IsTyped(*line)
             && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
             notTold << line->DisplayName();
     }
+    if (!since.isEmpty() && !MayLeaveTwice(since))
+        return false;
     // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
     return (notTold.isEmpty()
             || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription for the pharmacy has the former one:")} + notTold
@@ -203,6 +209,18 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
                       return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line));
                   });
               });
+}
+
+bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
+{
+    QStringList drugs;
+    for (const DrugLine *const line : lines)
+        drugs << line->DisplayName();
+    drugs.sort();
+    const bool mayLeave = MedicationModule::MayLeaveTwice(drugs.join(", "));
+    for (DrugLine *const line : lines)
+        line->IsGivenOut = mayLeave;
+    return mayLeave;
 }
 
 // A question is about the drug that is seen, and so is "Delete" after a No. But who agrees goes on with his own one: he would type its dosage for the other.

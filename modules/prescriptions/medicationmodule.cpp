@@ -131,12 +131,16 @@ QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
                                  : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
 }
 
+bool MedicationModule::MayLeaveTwice(const QString &drugs)
+{
+    return IsOnPurpose({tr("Gone out in another prescription since: %1.").arg(drugs), tr("Do you want to prescribe that again?")});
+}
+
 // While the message folder was silent the pharmacy may have got the former prescription. What is refused the server does not send.
 bool MedicationModule::MayLeaveTwice(DataRowID record)
 {
     const Sent sent = GetSent(record);
-    return !sent.refusal.isEmpty() || sent.sentSince.isEmpty()
-           || IsOnPurpose({tr("%1 has been sent in another prescription since.").arg(sent.sentSince), tr("Do you want to send it now?")});
+    return !sent.refusal.isEmpty() || sent.sentSince.isEmpty() || MayLeaveTwice(sent.sentSince);
 }
 
 // In the editor he hears of the former prescription, but not on "To send".

@@ -31,6 +31,7 @@ public:
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it
     static QStringList WhoSends(const Recordset &sentDrug);                     // what still waits of it, and of the drugs beside it
+    static bool MayLeaveTwice(const QString &drugs);
     static bool MayLeaveTwice(DataRowID record);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);

@@ -599,6 +599,26 @@ private slots:
         }
     }
 
+    // The secretary asks for a renewal while the former one waits in the outbox, and that leaves before the doctor sends the renewal.
+    void whatHasLeftSinceItsRenewalWasAskedForIsNamed()
+    {
+        for (const auto &[entries, forms] : prescriptions)
+            for (const bool leavesFirst : {true, false}) {
+                if (!forms)             // the next dosage takes the place of the former one there
+                    continue;
+                Office office;
+                const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515), other = office.Add(entries, {{"Name", "Kodprov"}}, 515);
+                office.Prescribe(forms, drug, other);
+                const DataRowID renewal = office.WriteForm(forms, drug, other);
+                for (const bool asks : {!leavesFirst, leavesFirst}) {
+                    asks ? office.sender->SetToSend(office.anna, renewal, "Prescription") : void(office.network.Fetch());
+                    office.Today();
+                    SetNow(Now().AddMinutes(1));
+                }
+                QCOMPARE(office.sender->GetSentVersions(office.anna, renewal).Text("SentSince"), leavesFirst ? "" : "Kodprov, Penprov");
+            }
+    }
+
     // Without forms the user is told of the new dosage that the pharmacy has, and may send the former one again.
     void aDrugThatIsSentAloneLeavesAgainWhenTheUserSaysSo()
     {

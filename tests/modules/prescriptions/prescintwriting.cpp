@@ -809,7 +809,7 @@ private slots:
         QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && !folders.Waiting());
-        QCOMPARE(answers.texts, QStringList({"Kardprov 25 mg has been sent in another prescription since.\r\nDo you want to send it now?",
+        QCOMPARE(answers.texts, QStringList({"Gone out in another prescription since: Kardprov 25 mg.\r\nDo you want to prescribe that again?",
                                              "The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that."}));
     }
 
@@ -832,6 +832,21 @@ private slots:
                          && answers.texts.last().contains("Still to be sent") == !isSent,
                      qPrintable(answers.texts.join('|')));
         }
+    }
+
+    void whoRenewsWhatHasLeftMeanwhileIsAsked()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+        QVERIFY(!folders.Fetch().isEmpty() && Trigger(*renewal, "btnSave") && !folders.Waiting());
+        QCOMPARE(answers.texts.last(), "Gone out in another prescription since: Kardprov 25 mg.\r\nDo you want to prescribe that again?");
+        QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
     }
 
     // A question that proposes "No" would leave the patient with the former dosage.

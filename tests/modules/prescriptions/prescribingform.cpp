@@ -1199,7 +1199,7 @@ private slots:
             const bool isSame = dosage == QString("1x3");           // it would leave twice, so he is asked
             const Answers no{mrNo};
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
-            QCOMPARE(no.texts, QStringList(isSame ? "Dolprov 500 mg has been sent in another prescription since.\r\nDo you want to send it now?"
+            QCOMPARE(no.texts, QStringList(isSame ? "Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
                                                   : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
             if (isSame) {
                 QCOMPARE(no.proposed, mbNo);
@@ -1209,6 +1209,29 @@ private slots:
             }
             const Answers yes{mrYes};
             QVERIFY(!isSame || (desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1 && yes.texts.size() == 1));
+        }
+    }
+
+    // He renews it since it does not leave, and the folder answers while he is writing. The former one would have been called back.
+    void whoRenewsWhatHasLeftMeanwhileIsAsked()
+    {
+        for (const char *const output : {"e-Prescription", "Telephone prescription"}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+            const DataRowID lipi(desk.Newest("PrescSV")), dol(lipi.value - 1);
+            QVERIFY(folders.SetSilent(true));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{dol, -1, "A"}, {lipi, -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", output) && TypeQuantity(renewal, 0, "1"));
+            FocusLine(renewal, 0);
+            QVERIFY(TypeQuantity(renewal, 0, "1") && !folders.Fetch().isEmpty() && folders.SetSilent(false));
+            const Answers answers{mrNo, mrYes};
+            QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 2);
+            QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg, Lipiprov 20 mg.\r\nDo you want to prescribe that again?"));
+            QVERIFY(answers.proposed == mbNo && (*output == 'e' ? Send(renewal) : Trigger(renewal, "btnSave")));
+            QVERIFY(answers.texts.size() == 2 && desk.Count("PrescSVForm") == 3 && folders.Waiting() == (*output == 'e'));
         }
     }
 
@@ -1234,7 +1257,7 @@ private slots:
             QVERIFY(isTakenOff ? Trigger(editor, "btnDelete") : TypeInLine(editor, "edtDosage", "1x1"));
             const Answers no{mrNo};
             QVERIFY(Send(editor) && !folders.Waiting() && GetSent(renewed).waitsFor);
-            QCOMPARE(no.texts.value(0), "Lipiprov 20 mg has been sent in another prescription since.\r\nDo you want to send it now?");
+            QCOMPARE(no.texts.value(0), "Gone out in another prescription since: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
         }
     }
 
