@@ -61,7 +61,7 @@ QString Sent::Text(const QString &hasBeenSent) const
 
 QString Sent::WhoSends(const QString &first) const
 {
-    if (!waitsFor)
+    if (!waitsFor || (open.isEmpty() && !sentSince.isEmpty()))          // the receiver has got all of it meanwhile
         return first;
     const QString list = FrameData()->GetUserByUserID(waitsFor).name;
     const bool isClosed = !refusal.isEmpty(), isOwn = waitsFor == FrameData()->user.userID;

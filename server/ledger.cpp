@@ -112,7 +112,7 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
-QString Ledger::HasComeSince(DataRowID id) const
+QStringList Ledger::HasComeSince(DataRowID id) const
 {
     const Record record = records_.value(id);
     const Message *const own = Last([&](const Message &each) { return each.record == id; });
@@ -123,7 +123,14 @@ QString Ledger::HasComeSince(DataRowID id) const
             && Last([&](const Message &each) { return each.record != id && each.HasCome() && isSince(each) && each.says.value(line.drug).isTaken; }))
             drugs << line.name;
     drugs.sort();
-    return drugs.join(", ");
+    return drugs;
+}
+
+QString Ledger::StillToTell(DataRowID id) const
+{
+    QStringList open = Open(id);
+    open.removeIf([come = HasComeSince(id)](const QString &drug) { return come.contains(drug); });
+    return open.join(", ");
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const

@@ -56,7 +56,8 @@ public:
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that have come in another record, as the patient takes them, since it was sent and called back, or asked for and not sent yet. They would have
     // been called back, or were to be.
-    QString HasComeSince(DataRowID record) const;
+    QStringList HasComeSince(DataRowID record) const;
+    QString StillToTell(DataRowID record) const;        // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
     // The drug of this entry as the pharmacy has it from another record, when the patient takes it otherwise now. Beside that record, or when it does not leave,
     // the pharmacy goes on with it. "isSeen": the caller may read the other one.

@@ -175,8 +175,8 @@ Recordset GetSentVersions(Call &call, DataRowID row)
         return sent;
     const Ledger ledger(store, {row});
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row) : since, refusal,
-                              ledger.Open(row).join(", "),
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
+                              ledger.StillToTell(row),
                               ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {

@@ -121,6 +121,7 @@ QStringList MedicationModule::WhoSends(const Recordset &sentDrug)
     QStringList told;
     for (const QString &record : sentDrug.Text("ToSend").split(',', Qt::SkipEmptyParts))
         told << GetSent(DataRowID(record.toInt())).WhoSends();
+    told.removeAll(QString());
     told.removeDuplicates();
     return told;
 }

@@ -1205,7 +1205,7 @@ private slots:
                 QCOMPARE(no.proposed, mbNo);
                 const Answers inEditor{mrNo};
                 QVERIFY(Send(*desk.Edit(renewed.value)) && !folders.Waiting() && GetSent(renewed).waitsFor);
-                QCOMPARE(inEditor.texts.value(0), no.texts[0]);
+                QCOMPARE(inEditor.texts, QStringList({no.texts[0], "This version has not been sent."}));       // nothing of it is "still to be sent"
             }
             const Answers yes{mrYes};
             QVERIFY(!isSame || (desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1 && yes.texts.size() == 1));
@@ -1311,6 +1311,8 @@ private slots:
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            QVERIFY(GetSent(DataRowID(desk.Newest("PrescSVForm"))).lastLeft);
+            SetNow(Now().AddMinutes(1));            // it has left before he renews it
             Answers answers{mrOk, mrOk};
             const auto go = [&](Way way, const char *dosage) {
                 const int drug = desk.Newest("PrescSV");
