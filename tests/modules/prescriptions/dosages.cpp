@@ -337,6 +337,8 @@ private slots:
         QCOMPARE(correct("1+0+0", {}), "|1+0+0");
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
         desk.clinic.Run("DELETE FROM SentVersion");
+        // Another program has sent it, so there is no message.
+        QVERIFY(correct("1+0+0", {}) == "|1+0+0" && correct("2+0+0", {mrYes}).contains("prescription for the pharmacy has the former one"));
         // Nobody telephones the former one. What the form is corrected to stands on the list.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});

@@ -1055,6 +1055,29 @@ private slots:
         }
     }
 
+    // Neither a renewal that is newer than the telephoned form, nor the correction of what the pharmacy has.
+    void whatIsTelephonedCallsBackNothingElse()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        const DataRowID drug(desk.Newest("PrescSV"));
+        const int sent = desk.Newest("PrescSVForm");
+        Answers answers{mrYes, mrYes, mrYes};
+        QVERIFY(Type(*desk.Edit(sent), "EditInfo", "Ring") && Send(*desk.active->GetActiveFrame()) && folders.Waiting() == 1);
+        const auto renew = [&](const char *output) {
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{drug, -1, "A"}});
+            return Type(renewal, "cmbOutput", output) && TypeQuantity(renewal, 0, "1") && (*output == 'e' ? Send(renewal) : Trigger(renewal, "btnSave"));
+        };
+        QVERIFY(renew("Telephone prescription") && folders.Waiting() == 1);
+        const int telephoned = desk.Newest("PrescSVForm");
+        QVERIFY(renew("e-Prescription") && folders.Waiting() == 2);
+        QVERIFY(Type(*desk.Edit(telephoned), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QVERIFY(desk.Form(telephoned)[0].Int("Version") == 2 && folders.Waiting() == 2);
+    }
+
     // The patient could fetch the former dosage, too, and only who knows that telephones.
     void whoRenewsADrugInAnotherDosageHearsThatThePharmacyHasTheFormer()
     {
