@@ -171,7 +171,7 @@ void TZVKontaktData::HideReminder()
 {
     if (!reminder_ || reminder_->HasUnsavedChanges())       // what is written there goes only when the user says so
         return;
-    if (reminder_->isAncestorOf(QApplication::focusWidget()))
+    if (reminder_->isAncestorOf(reminder_->window()->focusWidget()))        // behind a question, too
         CaseBook().TakeFocus();
     reminder_->hide();
     reminder_->deleteLater();           // this may run in the click on its button

@@ -262,6 +262,24 @@ private slots:
         QVERIFY(desk.active->GetFrames().size() == 1 && comment->hasFocus());
     }
 
+    void whoGivesUpItsCommentIsBackWhereHeWas()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        QWidget *const list = desk.Open<TfrmKontaktOverView>(overview)->TreeList->SubTreeList;
+        desk.window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&desk.window));
+        list->setFocus();
+        QVERIFY(SaveRecord(desk));
+        Reminder(desk)->findChild<QWidget *>("memComment")->setFocus();
+        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer"));
+        const Answers answers{mrYes};
+        QApplication::setActiveWindow(nullptr);         // as long as the question is closing, no window is
+        QVERIFY(Trigger(*Reminder(desk), "btnCancel") && !Reminder(desk));
+        QApplication::setActiveWindow(&desk.window);
+        QVERIFY(list->hasFocus());
+    }
+
     // A secretary cannot sign for the doctor: the comment must not be lost.
     void aRefusedSignatureKeepsTheReminder()
     {
