@@ -115,6 +115,7 @@ void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
 {
     RecordModule::DataRowDeleted(sender, id);
     isSettled_ = false;
+    UpdateReminder();
 }
 
 void TZVKontaktData::SetSettled(bool isSettled)

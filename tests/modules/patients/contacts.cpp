@@ -280,6 +280,22 @@ private slots:
         QVERIFY(list->hasFocus());
     }
 
+    void aContactThatIsDeletedIsAskedForAgain()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        QVERIFY(SaveRecord(desk));
+        Choose(*Reminder(desk), "Telefon");
+        QVERIFY(Trigger(*Reminder(desk), "btnSave") && !Reminder(desk));
+        auto *const list = desk.Open<TfrmKontaktOverView>(overview);
+        QTest::qWait(1);                                // what the new page changes has happened
+        QVERIFY(!Reminder(desk));
+        list->TreeList->SetSelectedRow(0);
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QTRY_VERIFY(Reminder(desk));
+    }
+
     // A secretary cannot sign for the doctor: the comment must not be lost.
     void aRefusedSignatureKeepsTheReminder()
     {
