@@ -107,10 +107,14 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     const QWidgetList order{type, memComment, btnSave, btnSign, btnCancel, btnHelp};
     for (int i = 1; i < order.size(); ++i)
         setTabOrder(order[i - 1], order[i]);
-    const auto update = [=, this] {
+    types_->SetDataSet(types);
+    types_->FillList();
+    types_->SelectTerm(TZVContactSettings::Load().defaultContact);
+    const auto update = [=, this, proposed = GetTermID()] {
         type->setText(GetName());
         btnSave->setEnabled(bool(GetTermID()));
         btnSign->setEnabled(bool(GetTermID()));
+        GetTermID() == proposed && GetComment().isEmpty() ? DataSaved() : DataChanged();
     };
     const auto choose = [=, this] {
         if (!GetTermID())
@@ -125,14 +129,11 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             choose();
     });
-    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() ? DataSaved() : DataChanged(); });
+    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, update);
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
     on(btnCancel, &QPushButton::clicked, this, [this] { CloseFrame(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelpTopic(HelpContext(helpContext)); });
-    types_->SetDataSet(types);
-    types_->FillList();
-    types_->SelectTerm(TZVContactSettings::Load().defaultContact);
     update();
 }
 

@@ -226,6 +226,19 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Ringer i morgon'").toInt(), 1);
     }
 
+    // Who writes a note takes the list below it for a part of the note, and saves only that.
+    void aTypeThatWasChosenInTheReminderIsAskedFor()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        TZVContactSettings::SetDefaultContact(TermID(1201));
+        QVERIFY(SaveRecord(desk) && !desk.active->HasUnsavedChanges());
+        Choose(*Reminder(desk), "Telefon");
+        const Answers answers{mrYes};
+        QVERIFY(!desk.active->AskSaveEditingFrames());
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
+    }
+
     // In the reminder, Alt+S and Alt+G are not meant for the record that is still being written beside it.
     void theRecordBesideTheReminderDoesNotHearItsKeys()
     {
