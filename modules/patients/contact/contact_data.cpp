@@ -121,6 +121,8 @@ void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
 void TZVKontaktData::SetSettled(bool isSettled)
 {
     isSettled_ = isSettled;
+    if (reminder_ && reminder_->GetComment().isEmpty())
+        reminder_->DataSaved();         // its type was chosen for the former day or person, or would be a second contact
     HideReminder();
 }
 

@@ -205,6 +205,7 @@ private slots:
         CaseBooks desk;
         desk.Show(4711);
         QVERIFY(SaveRecord(desk));
+        Choose(*Reminder(desk), "Besök");               // meant for what was there
         change(desk);
         QVERIFY(!Reminder(desk));
     }
