@@ -107,18 +107,15 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     const QWidgetList order{type, memComment, btnSave, btnSign, btnCancel, btnHelp};
     for (int i = 1; i < order.size(); ++i)
         setTabOrder(order[i - 1], order[i]);
-    types_->SetDataSet(types);
-    types_->FillList();
-    types_->SelectTerm(TZVContactSettings::Load().defaultContact);
-    const auto update = [=, this, proposed = GetTermID()] {
+    const auto update = [=, this] {
         type->setText(GetName());
         btnSave->setEnabled(bool(GetTermID()));
         btnSign->setEnabled(bool(GetTermID()));
-        GetTermID() == proposed && GetComment().isEmpty() ? DataSaved() : DataChanged();
     };
     const auto choose = [=, this] {
         if (!GetTermID())
             return;
+        DataChanged();
         list->ClosePopUp(mrOk);
         btnSave->setFocus();
     };
@@ -129,11 +126,14 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             choose();
     });
-    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, update);
+    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() ? DataSaved() : DataChanged(); });
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
     on(btnCancel, &QPushButton::clicked, this, [this] { CloseFrame(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelpTopic(HelpContext(helpContext)); });
+    types_->SetDataSet(types);
+    types_->FillList();
+    types_->SelectTerm(TZVContactSettings::Load().defaultContact);
     update();
 }
 

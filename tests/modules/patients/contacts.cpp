@@ -27,6 +27,11 @@ void Choose(QWidget &window, const QString &type)
     list.SetSelectedRow(list.FindRow(0, type));
 }
 
+void TakeChosen(QWidget &reminder)
+{
+    QTest::keyClick(reminder.findChild<TZVTreeList *>("cxTLContacts")->SubTreeList, Qt::Key_Return);
+}
+
 // The shown casebook's, if there is one.
 TZVContactNew *Reminder(const CaseBooks &desk)
 {
@@ -206,6 +211,7 @@ private slots:
         desk.Show(4711);
         QVERIFY(SaveRecord(desk));
         Choose(*Reminder(desk), "Besök");               // meant for what was there
+        TakeChosen(*Reminder(desk));
         change(desk);
         QVERIFY(!Reminder(desk));
     }
@@ -235,6 +241,8 @@ private slots:
         TZVContactSettings::SetDefaultContact(TermID(1201));
         QVERIFY(SaveRecord(desk) && !desk.active->HasUnsavedChanges());
         Choose(*Reminder(desk), "Telefon");
+        QVERIFY(!desk.active->HasUnsavedChanges());     // Esc may follow
+        TakeChosen(*Reminder(desk));
         const Answers answers{mrYes};
         QVERIFY(!desk.active->AskSaveEditingFrames());
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
