@@ -117,7 +117,7 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
             return;
         DataChanged();
         list->ClosePopUp(mrOk);
-        btnSave->setFocus();
+        memComment->setFocus();         // the words that follow are meant for it, and their first space would press a button
     };
     const TZVCustomcxTreeList *const rows = types_->cxTLContacts->SubTreeList;
     on(rows, &TZVCustomcxTreeList::FocusedNodeChanged, this, update);

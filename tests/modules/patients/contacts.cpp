@@ -248,6 +248,18 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
     }
 
+    void whatIsTypedAfterTheTypeIsItsComment()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        desk.window.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&desk.window) && SaveRecord(desk));
+        Choose(*Reminder(desk), "Telefon");
+        TakeChosen(*Reminder(desk));
+        QTest::keyClicks(QApplication::focusWidget(), "Ringer i morgon");
+        QVERIFY(Reminder(desk) && Reminder(desk)->GetComment() == "Ringer i morgon");
+    }
+
     // In the reminder, Alt+S and Alt+G are not meant for the record that is still being written beside it.
     void theRecordBesideTheReminderDoesNotHearItsKeys()
     {
