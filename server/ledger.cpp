@@ -14,8 +14,9 @@ QString NewestLines(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version ";
     if (!list.forms)
         return ("SELECT l.* " + lines + "WHERE l.DataRowID IN ?").arg(list.entries);
-    return ("SELECT l.*, CASE WHEN r.Deleted = 1 OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
-            "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'E' ELSE f.DeliveryType END "
+    return ("SELECT l.*, CASE WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'E' WHEN r.Deleted = 1 "
+            "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
+            "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version WHERE l.DataRowID IN ? OR l.PrescDataRowID IN ? "
             "ORDER BY l.DataRowID").arg(list.lines, list.forms, list.isTelephoned);
 }

@@ -143,12 +143,12 @@ struct Account {
                 all << other;
         return all;
     }
-    // A form on paper or by telephone. What is still to be telephoned is stopped there when the patient takes it otherwise.
+    // A form on paper or by telephone. What is still to be telephoned is stopped there when the patient takes it otherwise, and only a call takes back what was.
     bool IsGivenByHand(const QList<int> &any, const Letter &since) const
     {
         return std::ranges::any_of(letters, [&](const Letter &each) {
             const auto isTakenSo = [&](int line) { return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == each.doses[line]; }); };
-            return each.byHand && each.id > since.id && each.state != Letter::Deleted
+            return each.byHand && each.id > since.id && (each.byHand == 'D' || each.state != Letter::Deleted)
                 && std::ranges::any_of(each.lines, [&](int line) { return any.contains(line) && (each.byHand != 'T' || isTakenSo(line)); });
         });
     }

@@ -1078,6 +1078,29 @@ private slots:
         QVERIFY(desk.Form(telephoned)[0].Int("Version") == 2 && folders.Waiting() == 2);
     }
 
+    // The drug waited in the outbox when the form was written: is it lost with that, or does it leave twice?
+    void aTelephonePrescriptionThatIsDeletedGivesTheDrugBackUntilSomebodyHasCalled()
+    {
+        for (const bool isDone : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+            const DataRowID sent(desk.Newest("PrescSVForm"));
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers answers;
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Waiting());
+            const DataRowID telephoned(desk.Newest("PrescSVForm"));
+            if (isDone)
+                Ask(&IPrescSVWatch::SetPrescriptionReady, telephoned);
+            IPrescSV::Form deleted = desk.Form();
+            deleted[0].Delete();
+            Ask(&IPrescSV::SavePrescriptionForm, deleted[0], deleted[1], deleted[2]);
+            QCOMPARE(GetSent(sent).open, isDone ? "" : "Dolprov 500 mg");
+        }
+    }
+
     // The patient could fetch the former dosage, too, and only who knows that telephones.
     void whoRenewsADrugInAnotherDosageHearsThatThePharmacyHasTheFormer()
     {
