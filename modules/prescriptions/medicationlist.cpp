@@ -129,10 +129,19 @@ void MedicationOverview::Delete()
         const RecordRows record = Module().GetRow(row.id);
         if (!record.Bool("Deleted"))
             continue;
-        if (!Module().IsForm(record))
+        if (!Module().IsForm(record)) {
             Module().TellPharmacyHas(KnownOfRow<PrescEntry>(record));
-        else if (const QString former = GetSent(row.id).former; !former.isEmpty())
-            MessageDlgDefault(PharmacyGoesOnWith(former), mtWarning, mbOK);
+            continue;
+        }
+        QStringList told;
+        if (const QString former = GetSent(row.id).former; !former.isEmpty())
+            told << PharmacyGoesOnWith(former);
+        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(record.children[0]))        // it has called back what waited with them
+            if (line.entry)
+                told << Module().WhoSends(Module().GetSentDrug(line.entry, row.id));
+        told.removeDuplicates();
+        if (!told.isEmpty())
+            MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
     }
 }
 

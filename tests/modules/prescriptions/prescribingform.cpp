@@ -1094,9 +1094,12 @@ private slots:
             const DataRowID telephoned(desk.Newest("PrescSVForm"));
             if (isDone)
                 Ask(&IPrescSVWatch::SetPrescriptionReady, telephoned);
-            IPrescSV::Form deleted = desk.Form();
-            deleted[0].Delete();
-            Ask(&IPrescSV::SavePrescriptionForm, deleted[0], deleted[1], deleted[2]);
+            auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+            list->TreeList->FullExpand();
+            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));        // the newer form
+            const Answers told{mrOk};
+            QVERIFY(Trigger(*list, "btnDelete"));
+            QCOMPARE(told.texts.mid(1), isDone ? QStringList() : QStringList("Still to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg."));
             QCOMPARE(GetSent(sent).open, isDone ? "" : "Dolprov 500 mg");
         }
     }
