@@ -127,21 +127,8 @@ void MedicationOverview::Delete()
     LinesOverview::Delete();
     for (const DataRow &row : chosen) {
         const RecordRows record = Module().GetRow(row.id);
-        if (!record.Bool("Deleted"))
-            continue;
-        if (!Module().IsForm(record)) {
-            Module().TellPharmacyHas(KnownOfRow<PrescEntry>(record));
-            continue;
-        }
-        QStringList told;
-        if (const QString former = GetSent(row.id).former; !former.isEmpty())
-            told << PharmacyGoesOnWith(former);
-        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(record.children[0]))        // it has called back what waited with them
-            if (line.entry)
-                told << Module().WhoSends(Module().GetSentDrug(line.entry, row.id));
-        told.removeDuplicates();
-        if (!told.isEmpty())
-            MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+        if (record.Bool("Deleted"))
+            Module().IsForm(record) ? Module().TellWhatIsLeftOf(record) : Module().TellPharmacyHas(KnownOfRow<PrescEntry>(record));
     }
 }
 

@@ -7,6 +7,13 @@
 #include "modules/prescriptions/dialogs.h"
 #include "modules/record/printedrows.h"
 
+namespace {
+QString IfPrinted()
+{
+    return MedicationModule::tr("If it was printed, the paper can still be dispensed.");
+}
+}
+
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
     : RecordModuleBase(container, module, info), doseChangeFrame_(doseChangeFrame)
 {
@@ -100,7 +107,7 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
                    "been sent already: look into the outbox later.");
     if (told.isEmpty() && sent.Bool("CalledBack"))
         told << tr("The prescription of %1 had not left yet, and is called back.")
-                    + (sent.Bool("MayBeOnPaper") ? "\r\n" + tr("If it was printed, the paper can still be dispensed.") : QString());
+                    + (sent.Bool("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
     if (sent.Text("Former").isEmpty() && sent.Bool("MayBeTelephoned"))
         told << IfTelephoned(drug.DisplayName());
     const QString waits = WhoSends(sent).join("\r\n");
@@ -109,6 +116,28 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     told = {told.join("\r\n").replace("%1", drug.DisplayName()), more, waits};
     told.removeAll(QString());
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+}
+
+// It has called back what waited with its drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the call.
+void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
+{
+    const auto id = form.Get<DataRowID>("DataRowID");
+    QStringList told, drugs, waits;
+    if (const QString former = GetSent(id).former; !former.isEmpty())
+        told << PharmacyGoesOnWith(former);
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
+        drugs << line.DisplayName();
+        if (line.entry)
+            waits << WhoSends(GetSentDrug(line.entry, id));
+    }
+    if (const QString way = waits.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
+        told << IfPrinted();
+    else if (way == "T" && !form.Bool("Done"))
+        told << IfTelephoned(drugs.join(", "));
+    told << waits;
+    told.removeDuplicates();
+    if (!told.isEmpty())
+        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
 QString MedicationModule::IfTelephoned(const QString &drug)

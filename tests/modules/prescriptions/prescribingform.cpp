@@ -1081,7 +1081,10 @@ private slots:
     // The drug waited in the outbox when the form was written: is it lost with that, or does it leave twice?
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBackUntilSomebodyHasCalled()
     {
-        for (const bool isDone : {false, true}) {
+        const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
+                      telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. Only a call can stop that.";
+        for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
+                                        {"done", QString()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1091,16 +1094,18 @@ private slots:
             const Answers answers;
             QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && !folders.Waiting());
-            const DataRowID telephoned(desk.Newest("PrescSVForm"));
-            if (isDone)
-                Ask(&IPrescSVWatch::SetPrescriptionReady, telephoned);
+            const DataRowID renewed(desk.Newest("PrescSVForm"));
+            if (*way == 'P')
+                desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'P' WHERE DataRowID = ?", {renewed});
+            else if (text.isEmpty())
+                Ask(&IPrescSVWatch::SetPrescriptionReady, renewed);
             auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
             list->TreeList->FullExpand();
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));        // the newer form
             const Answers told{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
-            QCOMPARE(told.texts.mid(1), isDone ? QStringList() : QStringList("Still to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg."));
-            QCOMPARE(GetSent(sent).open, isDone ? "" : "Dolprov 500 mg");
+            QCOMPARE(told.texts.value(1), text);
+            QCOMPARE(GetSent(sent).open, text.isEmpty() ? "" : "Dolprov 500 mg");
         }
     }
 
