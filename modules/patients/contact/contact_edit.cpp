@@ -126,7 +126,7 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             choose();
     });
-    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() && !GetTermID() ? DataSaved() : DataChanged(); });
+    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() ? DataSaved() : DataChanged(); });
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
     on(btnCancel, &QPushButton::clicked, this, [this] { CloseFrame(); });

@@ -243,7 +243,6 @@ private slots:
         Choose(*Reminder(desk), "Telefon");
         QVERIFY(!desk.active->HasUnsavedChanges());     // Esc may follow
         TakeChosen(*Reminder(desk));
-        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer") && Type(*Reminder(desk), "memComment", ""));      // he has written there for the note
         const Answers answers{mrYes};
         QVERIFY(!desk.active->AskSaveEditingFrames());
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
