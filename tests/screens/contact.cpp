@@ -4,6 +4,7 @@
 #include "tests/screens/screens.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/window/window.h"
+#include <QTest>
 
 namespace {
 const auto frame = FrameOf<TZVKontaktData>;
@@ -11,7 +12,9 @@ const auto frame = FrameOf<TZVKontaktData>;
 QWidget *Reminder(OpenCaseBook &casebook)
 {
     auto *const dialog = new TZVContactNew(nullptr, CoContact::CreateRemote("localhost")->GetContactTypes(casebook.session.ticket, CaseBookID(23)));
-    dialog->findChild<TZVTreeList *>()->SetSelectedRow(1);
+    auto *const types = dialog->findChild<TZVTreeList *>();
+    types->SetSelectedRow(1);
+    QTest::keyClick(types->SubTreeList, Qt::Key_Return);
     return dialog;
 }
 

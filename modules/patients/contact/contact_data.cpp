@@ -88,11 +88,13 @@ void TZVKontaktData::UpdateReminder()
         return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
     };
     TZVUserRights *const rights = TZVUserRights::Instance();
-    if (!isStored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew))
-        HideReminder();
-    else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
-             && IsReminderWanted() && !(isSettled_ = HasServerContact()))
+    if (!isStored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew)) {
+        if (reminder_ && !reminder_->HasUnsavedChanges())       // what is chosen or written there goes only when the user says so
+            HideReminder();
+    } else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
+               && IsReminderWanted() && !(isSettled_ = HasServerContact())) {
         ShowReminder();
+    }
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
@@ -121,9 +123,8 @@ void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
 void TZVKontaktData::SetSettled(bool isSettled)
 {
     isSettled_ = isSettled;
-    if (reminder_ && reminder_->GetComment().isEmpty())
-        reminder_->DataSaved();         // its type was chosen for the former day or person, or would be a second contact
-    HideReminder();
+    if (reminder_ && reminder_->GetComment().isEmpty())         // its type was chosen for the former day or person, or would be a second contact
+        HideReminder();
 }
 
 // What is being written goes along to the other day or person.
@@ -155,8 +156,8 @@ void TZVKontaktData::ShowReminder()
     reminder_->SetParty(GetParty());
     reminder_->store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen, isSigned); };
     reminder_->owner.close = [this] {
-        reminder_->DataSaved();         // or given up
-        SetSettled(true);
+        isSettled_ = true;
+        HideReminder();
     };
     static_cast<QBoxLayout *>(caseBook.layout())->addWidget(reminder_, 1);
     reminder_->show();
@@ -172,8 +173,6 @@ void TZVKontaktData::ShowReminder()
 
 void TZVKontaktData::HideReminder()
 {
-    if (!reminder_ || reminder_->HasUnsavedChanges())       // what is written there goes only when the user says so
-        return;
     if (reminder_->isAncestorOf(reminder_->window()->focusWidget()))        // behind a question, too
         CaseBook().TakeFocus();
     reminder_->hide();

@@ -83,7 +83,7 @@ void TfrmKontaktEdit::Announce(DataRowID)
 }
 
 TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
-    : TZVToolFrame(caseBook), types_(new TZvFrameContacts), memComment(ui::MakeField<QPlainTextEdit>("memComment")), btnSave(ui::button("btnSave", tr("Save")))
+    : TZVToolFrame(caseBook), types_(new TZvFrameContacts), type_(new TZVEditDropDown), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
 {
     using namespace ui;
     setWindowFlags(Qt::SubWindow);          // so that its letters with Alt are none of the page
@@ -91,61 +91,62 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     setWindowTitle(tr("Contact, reminder"));
     viewState = vsNew;
     helpContext = 6006;
-    QPushButton *const btnSign = button("btnSign", tr("Si&gn")), *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
+    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnSign = button("btnSign", tr("Si&gn")),
+                *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     auto *const heading = new QLabel(windowTitle());
     heading->setFont(TextFont(TextStyle::Bold));
     // The pages need the room: the list drops down, and on a low screen the comment has one line.
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     memComment->setMinimumHeight(28);
     memComment->setMaximumHeight(50);
-    auto *const type = new TZVEditDropDown;
-    TZVfrmPopUp *const list = type->GetPopUp();
+    TZVfrmPopUp *const list = type_->GetPopUp();
     list->SetContents(types_);
     types_->setMinimumWidth(420);
     setLayout(column(row(heading, stretch(), btnSave, btnSign, btnCancel, btnHelp),
-                     row(new QLabel(tr("Contact type:")), type, line(tr("Comment:"), memComment))));
-    const QWidgetList order{type, memComment, btnSave, btnSign, btnCancel, btnHelp};
+                     row(new QLabel(tr("Contact type:")), type_, line(tr("Comment:"), memComment))));
+    const QWidgetList order{type_, memComment, btnSave, btnSign, btnCancel, btnHelp};
     for (int i = 1; i < order.size(); ++i)
         setTabOrder(order[i - 1], order[i]);
-    const auto update = [=, this] {
-        type->setText(GetName());
-        btnSave->setEnabled(bool(GetTermID()));
-        btnSign->setEnabled(bool(GetTermID()));
+    const auto showSelected = [=, this] {
+        termID_ = types_->GetSelectedTermID();
+        type_->setText(types_->GetSelectedName());
+        btnSave->setEnabled(bool(termID_));
+        btnSign->setEnabled(bool(termID_));
     };
     const auto choose = [=, this] {
-        if (!GetTermID())
+        if (!types_->GetSelectedTermID())
             return;
-        DataChanged();
+        isTaken_ = true;
+        showSelected();
         list->ClosePopUp(mrOk);
         memComment->setFocus();         // the words that follow are meant for it, and their first space would press a button
     };
-    const TZVCustomcxTreeList *const rows = types_->cxTLContacts->SubTreeList;
-    on(rows, &TZVCustomcxTreeList::FocusedNodeChanged, this, update);
+    TZVCustomcxTreeList *const rows = types_->cxTLContacts->SubTreeList;
     on(rows, &TZVCustomcxTreeList::Click, this, choose);
     on(rows, &TZVCustomcxTreeList::KeyDown, this, [=](QKeyEvent *event) {
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             choose();
     });
-    on(static_cast<QPlainTextEdit *>(memComment), &QPlainTextEdit::textChanged, this, [this] { GetComment().isEmpty() ? DataSaved() : DataChanged(); });
+    on(types_->cbxRemember, &QCheckBox::clicked, rows, [rows] { rows->setFocus(); });       // where Enter takes the type
+    on(type_, &TZVEditDropDown::PopUp, this, [this] { types_->SelectTerm(termID_); });          // the list was left at another one
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
     on(btnSign, &QPushButton::clicked, this, [this] { Confirm(true); });
-    on(btnCancel, &QPushButton::clicked, this, [this] { CloseFrame(); });
+    on(btnCancel, &QPushButton::clicked, this, [this] { GiveUp(); });
     on(btnHelp, &QPushButton::clicked, this, [this] { ShowHelpTopic(HelpContext(helpContext)); });
     types_->SetDataSet(types);
     types_->FillList();
     types_->SelectTerm(TZVContactSettings::Load().defaultContact);
-    update();
+    showSelected();
 }
 
-TermID TZVContactNew::GetTermID() const { return types_->GetSelectedTermID(); }
-QString TZVContactNew::GetName() const { return types_->GetSelectedName(); }
+QString TZVContactNew::GetName() const { return type_->text(); }
 QString TZVContactNew::GetComment() const { return ui::FieldText(memComment); }
 
 // For the question at closing
 bool TZVContactNew::Save()
 {
-    if (!GetTermID())
-        return AskForType(findChild<TZVEditDropDown *>());
+    if (!termID_)
+        return AskForType(type_);
     Confirm(false);
     return true;
 }
@@ -163,9 +164,15 @@ void TZVContactNew::Confirm(bool isSigned)
     TZVToolFrame::Save();
     store(*this, isSigned);
     if (types_->cbxRemember->isChecked())
-        TZVContactSettings::SetDefaultContact(GetTermID());
-    DataSaved();
-    CloseFrame();
+        TZVContactSettings::SetDefaultContact(termID_);
+    owner.close();
+}
+
+// The usual question could be taken for one about the note above.
+void TZVContactNew::GiveUp()
+{
+    if (!HasUnsavedChanges() || MessageDlgHelp(tr("Do you want to close without saving the contact?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+        owner.close();
 }
 
 #include "moc_contact_edit.cpp"

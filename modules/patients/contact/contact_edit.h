@@ -3,6 +3,7 @@
 #include "modules/patients/contact/contact_data.h"
 #include "modules/record/recordedit.h"
 
+class TZVEditDropDown;
 class TZvFrameContacts;
 
 class TfrmKontaktEdit : public RecordEdit<TZVKontaktData> {
@@ -36,17 +37,22 @@ public:
 
     // Stores the contact; while it throws, the reminder stays with what was typed.
     std::function<void(const TZVContactNew &chosen, bool isSigned)> store;
-    TermID GetTermID() const;
+    TermID GetTermID() const { return termID_; }
     QString GetName() const;
     QString GetComment() const;
+    bool HasUnsavedChanges() const override { return isTaken_ || !GetComment().isEmpty(); }
     bool Save() override;
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
+    void EscapePressed(bool &handled) override { handled = true, GiveUp(); }
 
 private:
     void Confirm(bool isSigned);
+    void GiveUp();
     TZvFrameContacts *const types_;
+    TZVEditDropDown *const type_;
     QWidget *const memComment;
-    QPushButton *const btnSave;
+    TermID termID_;                     // the type in the field; the list may be passing others
+    bool isTaken_ = false;              // by the user: before, the standard is only proposed there
 };

@@ -1,3 +1,4 @@
+#include "controls/popup.h"
 #include "formats/messages/modulemessage.h"
 #include "frames/contactlist.h"
 #include "modules/patients/contact/contact_edit.h"
@@ -27,9 +28,22 @@ void Choose(QWidget &window, const QString &type)
     list.SetSelectedRow(list.FindRow(0, type));
 }
 
-void TakeChosen(QWidget &reminder)
+// In the list of the reminder; until Enter or Esc the user is only looking for it.
+void PassBy(QWidget &reminder, const QString &type)
 {
-    QTest::keyClick(reminder.findChild<TZVTreeList *>("cxTLContacts")->SubTreeList, Qt::Key_Return);
+    reminder.findChild<TZVEditDropDown *>()->DropDown();
+    Choose(reminder, type);
+}
+
+void Leave(QWidget &reminder, Qt::Key key)
+{
+    QTest::keyClick(reminder.findChild<TZVTreeList *>("cxTLContacts")->SubTreeList, key);
+}
+
+void Take(QWidget &reminder, const QString &type)
+{
+    PassBy(reminder, type);
+    Leave(reminder, Qt::Key_Return);
 }
 
 // The shown casebook's, if there is one.
@@ -134,7 +148,7 @@ private slots:
         desk.active->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
         Tell(desk, amDateChanged);
         QVERIFY(SaveRecord(desk) && !Trigger(*Reminder(desk), "btnSave"));
-        Choose(*Reminder(desk), "Besök");
+        Take(*Reminder(desk), "Besök");
         QVERIFY(Type(*Reminder(desk), "memComment", "Hosta") && Trigger(*Reminder(desk), "btnSave"));
         QVERIFY(!SaveRecord(desk));
         QCOMPARE(desk.clinic.Value("SELECT Comment FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
@@ -210,8 +224,7 @@ private slots:
         CaseBooks desk;
         desk.Show(4711);
         QVERIFY(SaveRecord(desk));
-        Choose(*Reminder(desk), "Besök");               // meant for what was there
-        TakeChosen(*Reminder(desk));
+        Take(*Reminder(desk), "Besök");                 // meant for what was there
         change(desk);
         QVERIFY(!Reminder(desk));
     }
@@ -228,24 +241,51 @@ private slots:
         QTest::keyClick(Reminder(desk), Qt::Key_Escape);
         QVERIFY(desk.active->AskSaveEditingFrames() && Reminder(desk));
         QVERIFY(desk.active->AskSaveEditingFrames() && answers.texts.last() == "No contact type is selected");
-        Choose(*Reminder(desk), "Telefon");
+        Take(*Reminder(desk), "Telefon");
         QVERIFY(!desk.active->AskSaveEditingFrames() && !desk.active->HasUnsavedChanges());
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Ringer i morgon'").toInt(), 1);
     }
 
     // Who writes a note takes the list below it for a part of the note, and saves only that.
-    void aTypeThatWasChosenInTheReminderIsAskedFor()
+    void closingAsksForTheContactThatSomebodyHasChosen_data()
     {
+        QTest::addColumn<int>("standard");
+        QTest::addColumn<std::function<void(QWidget &)>>("work");
+        QTest::addColumn<QString>("stored");            // nothing when it is not asked for
+        const auto write = [](const char *text) { return [=](QWidget &reminder) { QVERIFY(Type(reminder, "memComment", text)); }; };
+        const auto emptied = [=](QWidget &reminder) { write("Ringer")(reminder), write("")(reminder); };
+        const auto passed = [](QWidget &reminder) { PassBy(reminder, "Telefon"), Leave(reminder, Qt::Key_Escape); };
+        const auto taken = [](const char *type) { return [=](QWidget &reminder) { Take(reminder, type); }; };
+        const auto add = [](const char *name, int standard, const QList<std::function<void(QWidget &)>> &steps, const char *stored) {
+            QTest::newRow(name) << standard << std::function([=](QWidget &reminder) { for (const auto &step : steps) step(reminder); }) << stored;
+        };
+        constexpr int visit = 1201;
+        add("the standard is only proposed", visit, {}, "");
+        add("a comment is deleted again", visit, {emptied}, "");
+        add("left by Esc", visit, {passed, emptied}, "");
+        add("left by Esc, without a standard", 0, {passed, emptied}, "");
+        add("chosen", 0, {taken("Telefon")}, "Telefon:");
+        add("the standard is chosen", visit, {taken("Besök")}, "Besök:");
+        add("chosen, and the comment deleted", visit, {taken("Telefon"), emptied}, "Telefon:");
+        add("chosen, and another one passed", 0, {taken("Brev"), passed}, "Brev:");
+        add("chosen anew", visit, {taken("Telefon"), taken("Brev"), write("Kallelse")}, "Brev:Kallelse");
+        add("only a comment", visit, {passed, write("Hosta")}, "Besök:Hosta");
+    }
+    void closingAsksForTheContactThatSomebodyHasChosen()
+    {
+        QFETCH(int, standard);
+        QFETCH(std::function<void(QWidget &)>, work);
+        QFETCH(QString, stored);
         CaseBooks desk;
         desk.Show(516);
-        TZVContactSettings::SetDefaultContact(TermID(1201));
-        QVERIFY(SaveRecord(desk) && !desk.active->HasUnsavedChanges());
-        Choose(*Reminder(desk), "Telefon");
-        QVERIFY(!desk.active->HasUnsavedChanges());     // Esc may follow
-        TakeChosen(*Reminder(desk));
+        TZVContactSettings::SetDefaultContact(TermID(standard));
+        QVERIFY(SaveRecord(desk));
+        work(*Reminder(desk));
+        QCOMPARE(desk.active->HasUnsavedChanges(), !stored.isEmpty());
         const Answers answers{mrYes};
         QVERIFY(!desk.active->AskSaveEditingFrames());
-        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND c.Name = 'Telefon'").toInt(), 1);
+        QCOMPARE(desk.clinic.Value("SELECT GROUP_CONCAT(c.Name || ':' || COALESCE(c.Comment, '')) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID "
+                                   "WHERE r.PatientID = 516").toString(), stored);
     }
 
     void whatIsTypedAfterTheTypeIsItsComment()
@@ -254,8 +294,7 @@ private slots:
         desk.Show(516);
         desk.window.activateWindow();
         QVERIFY(QTest::qWaitForWindowActive(&desk.window) && SaveRecord(desk));
-        Choose(*Reminder(desk), "Telefon");
-        TakeChosen(*Reminder(desk));
+        Take(*Reminder(desk), "Telefon");
         QTest::keyClicks(QApplication::focusWidget(), "Ringer i morgon");
         QVERIFY(Reminder(desk) && Reminder(desk)->GetComment() == "Ringer i morgon");
     }
@@ -319,7 +358,7 @@ private slots:
         CaseBooks desk;
         desk.Show(516);
         QVERIFY(SaveRecord(desk));
-        Choose(*Reminder(desk), "Telefon");
+        Take(*Reminder(desk), "Telefon");
         QVERIFY(Trigger(*Reminder(desk), "btnSave") && !Reminder(desk));
         auto *const list = desk.Open<TfrmKontaktOverView>(overview);
         QTest::qWait(1);                                // what the new page changes has happened
@@ -342,7 +381,7 @@ private slots:
         });
         QVERIFY(SaveRecord(desk));
         TZVContactNew &reminder = *Reminder(desk);
-        Choose(reminder, "Telefon");
+        Take(reminder, "Telefon");
         QVERIFY(Type(reminder, "memComment", "Recept förnyat") && Trigger(reminder, "btnSign") && reminder.isVisible());
         QVERIFY(Trigger(reminder, "btnSave"));
         SetErrorHandler({});
