@@ -81,6 +81,25 @@ private slots:
         QVERIFY(Reminder(client));
     }
 
+    // A casebook that counts the time asks for it when the note is saved.
+    void aTypeThatWasChosenGoesAlongWithTheNote()
+    {
+        MainWindow client;
+        client.Open("Journal:23:516#miBookMemo;mcNew;vsNew:-1:");
+        TZVFrame *const note = client->GetActiveContainer()->GetActiveFrame();
+        QTest::keyClicks(note->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
+        auto *const types = Reminder(client)->findChild<TZVTreeList *>();
+        types->SetSelectedRow(types->FindRow(0, "Telefon"));
+        QTest::keyClick(types->SubTreeList, Qt::Key_Return);
+        AnswerDialog([](QWidget &date) { QVERIFY(Type(date, "edtTime", "07:15") && Trigger(date, "btnOk")); });
+        QVERIFY(Trigger(*note, "btnSave"));
+        QTest::qWait(1);
+        const Answers answers{mrYes};
+        QVERIFY(!client->GetActiveContainer()->AskSaveEditingFrames());
+        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
+                                     "WHERE c.Name = 'Telefon' AND v.DataDate LIKE '%T07:15%'").toInt(), 1);
+    }
+
     void aTalonThatIsWantedForItKeepsTheCasebookOpen()
     {
         MainWindow client;

@@ -88,20 +88,18 @@ void TZVKontaktData::UpdateReminder()
         return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
     };
     TZVUserRights *const rights = TZVUserRights::Instance();
-    if (!isStored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew)) {
-        if (reminder_ && !reminder_->HasUnsavedChanges())       // what is chosen or written there goes only when the user says so
-            HideReminder();
-    } else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
-               && IsReminderWanted() && !(isSettled_ = HasServerContact())) {
+    if (!isStored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew))
+        HideReminder();
+    else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
+             && IsReminderWanted() && !(isSettled_ = HasServerContact()))
         ShowReminder();
-    }
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
 {
     RecordModule::DataRowNew(sender);
     if (sender == GetModuleID())
-        return SetSettled(true);
+        return ContactEntered();
     isStored_ = true;
     UpdateReminder();
 }
@@ -110,7 +108,7 @@ void TZVKontaktData::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     RecordModule::DataRowUpdated(sender, id);
     if (reminder_ && HasServerContact())        // entered by a colleague
-        SetSettled(true);
+        ContactEntered();
 }
 
 void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
@@ -120,18 +118,18 @@ void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
     UpdateReminder();
 }
 
-void TZVKontaktData::SetSettled(bool isSettled)
+void TZVKontaktData::ContactEntered()
 {
-    isSettled_ = isSettled;
-    if (reminder_ && reminder_->GetComment().isEmpty())         // its type was chosen for the former day or person, or would be a second contact
-        HideReminder();
+    isSettled_ = true;
+    if (reminder_ && reminder_->GetComment().isEmpty())         // a type that was chosen there would be a second contact
+        RemoveReminder();
 }
 
-// What is being written goes along to the other day or person.
+// What is being written goes along to the other day or person, and so does the contact that was chosen for it: in some casebooks only saving the note asks for its day.
 void TZVKontaktData::BeginAnew()
 {
-    isStored_ = false;
-    SetSettled(false);
+    isStored_ = isSettled_ = false;
+    HideReminder();
     UpdateReminder();
 }
 
@@ -157,7 +155,7 @@ void TZVKontaktData::ShowReminder()
     reminder_->store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen, isSigned); };
     reminder_->owner.close = [this] {
         isSettled_ = true;
-        HideReminder();
+        RemoveReminder();
     };
     static_cast<QBoxLayout *>(caseBook.layout())->addWidget(reminder_, 1);
     reminder_->show();
@@ -172,6 +170,12 @@ void TZVKontaktData::ShowReminder()
 }
 
 void TZVKontaktData::HideReminder()
+{
+    if (reminder_ && !reminder_->HasUnsavedChanges())           // what is chosen or written there goes only when the user says so
+        RemoveReminder();
+}
+
+void TZVKontaktData::RemoveReminder()
 {
     if (reminder_->isAncestorOf(reminder_->window()->focusWidget()))        // behind a question, too
         CaseBook().TakeFocus();

@@ -59,7 +59,8 @@ private:
     bool HasServerContact() const;
     void ShowReminder();
     void HideReminder();
-    void SetSettled(bool isSettled);
+    void RemoveReminder();
+    void ContactEntered();
     void SaveContact(const TZVContactNew &chosen, bool isSigned);
 
     bool isStored_ = false;             // something new, for the day and person for whom the casebook documents

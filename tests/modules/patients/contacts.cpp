@@ -206,12 +206,14 @@ private slots:
         QTest::addColumn<std::function<void(CaseBooks &)>>("change");
         const auto add = [](const char *name, const std::function<void(CaseBooks &)> &change) { QTest::newRow(name) << change; };
         add("entered in the editor", [](CaseBooks &desk) {
+            Take(*Reminder(desk), "Brev");              // it would be a second one
             auto *const edit = desk.Open<TfrmKontaktEdit>(newOne);
             Choose(*edit, "Brev");
             QVERIFY(Trigger(*edit, "btnSave"));
             QApplication::processEvents();
         });
         add("entered by a colleague", [](CaseBooks &desk) {
+            Take(*Reminder(desk), "Besök");
             desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID = 801", {desk.active->GetParty()->GetDate()});
             Tell(desk, amDataRowUpdated, miContact);
         });
@@ -224,7 +226,6 @@ private slots:
         CaseBooks desk;
         desk.Show(4711);
         QVERIFY(SaveRecord(desk));
-        Take(*Reminder(desk), "Besök");                 // meant for what was there
         change(desk);
         QVERIFY(!Reminder(desk));
     }
