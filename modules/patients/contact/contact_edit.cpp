@@ -161,6 +161,7 @@ void TZVContactNew::keyPressEvent(QKeyEvent *event)
 
 void TZVContactNew::Confirm(bool isSigned)
 {
+    isTaken_ = true;                    // also when it cannot be stored now
     TZVToolFrame::Save();
     store(*this, isSigned);
     if (types_->cbxRemember->isChecked())

@@ -370,7 +370,7 @@ private slots:
         QTRY_VERIFY(Reminder(desk));
     }
 
-    // A secretary cannot sign for the doctor: the comment must not be lost.
+    // A secretary cannot sign for the doctor: the contact must not be lost.
     void aRefusedSignatureKeepsTheReminder()
     {
         CaseBooks desk({}, "siv");
@@ -380,11 +380,11 @@ private slots:
         SetErrorHandler([&](QObject *, std::exception_ptr error) {
             try { std::rethrow_exception(error); } catch (const FacadeError &refused) { errors << QString::number(refused.Number()); }
         });
+        TZVContactSettings::SetDefaultContact(TermID(1202));
         QVERIFY(SaveRecord(desk));
         TZVContactNew &reminder = *Reminder(desk);
-        Take(reminder, "Telefon");
-        QVERIFY(Type(reminder, "memComment", "Recept förnyat") && Trigger(reminder, "btnSign") && reminder.isVisible());
-        QVERIFY(Trigger(reminder, "btnSave"));
+        QVERIFY(Trigger(reminder, "btnSign") && reminder.isVisible() && desk.active->HasUnsavedChanges());          // closing asks for it
+        QVERIFY(Type(reminder, "memComment", "Recept förnyat") && Trigger(reminder, "btnSave"));
         SetErrorHandler({});
         QCOMPARE(errors, QStringList("8"));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Recept förnyat'").toInt(), 1);
