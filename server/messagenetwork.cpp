@@ -103,7 +103,7 @@ void HoldWhatIsNewer(Store &store, int message)
     if (!sent)
         return;
     const QString byAnother = ledger.IsAlone(sent->record) ? Texts::tr("Previous version has been sent")
-                                                           : Texts::tr("A drug of it has been sent in another prescription");
+                                                           : Texts::tr("The former prescription has been sent");
     for (const Ledger::Message &next : ledger.messages)
         if (next.id > message && next.Waits() && ledger.Replaces(next, *sent) && Cancel(store, next.id))
             WaitToBeSent(store, next.id, {}, next.record == sent->record ? Texts::tr("To %1") : byAnother);
