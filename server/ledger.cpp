@@ -7,14 +7,14 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
 };
 
-// Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), or with the pharmacy ("E")
-// without a message of ours, since somebody has telephoned them or another program has sent them.
+// Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
+// without a message of ours ("E"), since another program has sent them.
 QString NewestLines(const MedicationList &list)
 {
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version ";
     if (!list.forms)
         return ("SELECT l.* " + lines + "WHERE l.DataRowID IN ?").arg(list.entries);
-    return ("SELECT l.*, CASE WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'E' WHEN r.Deleted = 1 "
+    return ("SELECT l.*, CASE WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version WHERE l.DataRowID IN ? OR l.PrescDataRowID IN ? "
@@ -50,7 +50,7 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
         if (each.record == line.record)
             return TellsDrug(each, line.drug);
         return !IsThere(each.record, after, each.receiver) && std::ranges::any_of(each.tells, isInPlace);       // else it corrects that record only
-    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.record > line.record && !each.IsGivenUp() && isInPlace(each.entry); });
+    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.record > line.record && TakesPlace(each) && isInPlace(each.entry); });
 }
 
 QStringList Ledger::Open(DataRowID id) const
@@ -152,7 +152,7 @@ QString Ledger::Former(int entry, DataRowID record, const std::function<bool(Dat
 {
     const auto isOther = [&](const auto &each) { return each.record != record && isSeen(each.record); };
     const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return each.HasCome() && isOther(each); },
-                                [&](const ByHand &each) { return each.way == ByHand::AtPharmacy && isOther(each); });
+                                [&](const ByHand &each) { return (each.way == ByHand::Telephoned || each.way == ByHand::FromElsewhere) && isOther(each); });
     return last && !last->told.isTaken ? last->told.name : QString();
 }
 
@@ -179,9 +179,35 @@ bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) 
     return std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.way == ByHand::OnPaper && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record); });
 }
 
+bool Ledger::IsInNewerOne(const ByHand &form) const
+{
+    const int drug = DrugOf(form.entry);
+    return Last([&](const Message &each) { return each.record > form.record && each.Counts() && each.says.value(drug).isTaken; })
+        || std::ranges::any_of(byHand_, [&](const ByHand &each) {
+               return each.record > form.record && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
+           });
+}
+
+// An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
+bool Ledger::TakesPlace(const ByHand &form) const
+{
+    return form.way == ByHand::ToTelephone ? IsReadOut(form) : form.way != ByHand::FromElsewhere;
+}
+
+QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
+{
+    QMap<int, bool> drugs;
+    for (const ByHand &each : byHand_)
+        if (each.record == form && !IsReadOut(each))
+            drugs[each.entry] = each.told.isTaken;
+    return drugs;
+}
+
 bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
-    return std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.IsGivenUp() && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record); });
+    return std::ranges::any_of(byHand_, [&](const ByHand &each) {
+        return each.way == ByHand::ToTelephone && !each.told.isTaken && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record);
+    });
 }
 
 bool Ledger::IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const
@@ -216,7 +242,7 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 bool Ledger::IsGivenByHand(const Message &message) const
 {
     return !IsThere(message.record, message.id - 1, message.receiver) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.record > message.record && !each.IsGivenUp() && TellsDrug(message, DrugOf(each.entry));
+        return each.record > message.record && TakesPlace(each) && TellsDrug(message, DrugOf(each.entry));
     });
 }
 
@@ -318,7 +344,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
-        if (const QString way = list.forms ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "E")
+        if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E")
             byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), true), ByHand::Way(way[0].unicode())});
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)

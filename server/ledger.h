@@ -67,6 +67,8 @@ public:
     bool IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const;
     bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;
     bool MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const;       // as he takes it no more: the list of what is to be telephoned knows
+    // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
+    QMap<int, bool> NotReadOut(DataRowID form) const;
     bool Has(DataRowID record, int entry) const;        // the drug, still
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
@@ -87,9 +89,7 @@ private:
         DataRowID record;
         int entry = 0;
         Message::Told told;
-        enum Way { OnPaper = 'P', ToTelephone = 'T', AtPharmacy = 'E' } way = OnPaper;
-
-        bool IsGivenUp() const { return way == ToTelephone && !told.isTaken; }        // the list of what is to be telephoned says so
+        enum Way { OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = OnPaper;
     };
     struct Given {
         DataRowID record;
@@ -109,6 +109,9 @@ private:
     Message::Told ToldNow(const TakenDrug &drug, int number, bool isLine) const;
     std::optional<Given> LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const;
     bool TellsDrug(const Message &message, int drug) const;
+    bool IsInNewerOne(const ByHand &form) const;        // as the patient takes it
+    bool IsReadOut(const ByHand &form) const { return form.told.isTaken && !IsInNewerOne(form); }
+    bool TakesPlace(const ByHand &form) const;          // of what was written before
     bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // with the receiver, or any
     bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
 

@@ -3,7 +3,7 @@
 #include "core/facade/drmsgout.h"
 #include "core/facade/prescriptions/presc.h"
 #include "core/facade/prescriptions/prescdk.h"
-#include "core/facade/prescriptions/prescsv.h"
+#include "core/facade/prescriptions/prescsvwatch.h"
 #include "core/facade/together.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/run/run.h"
@@ -66,12 +66,14 @@ const Country countries[] = {
 
 struct Desk {
     explicit Desk(const Country &country, const QString &name) : drugs(country.calls(name)), messages(CoCommunication::CreateRemote(name)),
-        sender(std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote(name))), click(CoTogether::CreateRemote(name)) {}
+        sender(std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote(name))), click(CoTogether::CreateRemote(name)),
+        calls(CoPrescSVWatch::CreateRemote(name)) {}
 
     const MedicationCalls drugs;
     const std::shared_ptr<ICommunication> messages;
     const std::shared_ptr<IDRMsgOut> sender;
     const std::shared_ptr<ITogether> click;
+    const std::shared_ptr<IPrescSVWatch> calls;
 };
 
 struct Clinic : SampleClinic {
@@ -143,13 +145,35 @@ struct Account {
                 all << other;
         return all;
     }
-    // A form on paper or by telephone. What is still to be telephoned is stopped there when the patient takes it otherwise, and only a call takes back what was.
+    bool IsTakenSo(const Letter &form, int line) const
+    {
+        return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == form.doses[line]; });
+    }
+    // What the patient takes otherwise now is not read out, and what was written later and has left, or is to leave, takes its place.
+    bool IsReadOut(const Letter &form, int line) const
+    {
+        const auto isLater = [&](const Letter &each, int message) {
+            return each.id > form.id && std::ranges::any_of(told[message], [&](int entry) { return entries[entry].drug == entries[line].drug; });
+        };
+        const auto isTaken = [&](const QStringList &says) {
+            return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return says.contains(QString("drug %1 x%2").arg(entries[now].drug).arg(entries[now].dose)); });
+        };
+        return IsTakenSo(form, line)
+            && std::ranges::none_of(arrived, [&](const Arrival &each) { return isLater(letters[each.letter], each.message) && isTaken(each.says); })
+            && std::ranges::none_of(letters, [&](const Letter &each) {
+                   return (each.state == Letter::Waits && isLater(each, each.message))
+                       || (each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int other) {
+                              return entries[other].drug == entries[line].drug && each.id > form.id && IsTakenSo(each, other);
+                          }));
+               });
+    }
+    // On paper or by telephone. Only a call takes back what was telephoned.
     bool IsGivenByHand(const QList<int> &any, const Letter &since) const
     {
         return std::ranges::any_of(letters, [&](const Letter &each) {
-            const auto isTakenSo = [&](int line) { return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == each.doses[line]; }); };
-            return each.byHand && each.id > since.id && (each.byHand == 'D' || each.state != Letter::Deleted)
-                && std::ranges::any_of(each.lines, [&](int line) { return any.contains(line) && (each.byHand != 'T' || isTakenSo(line)); });
+            return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int line) {
+                return any.contains(line) && each.id > since.id && (each.byHand != 'T' || IsReadOut(each, line));
+            });
         });
     }
     int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
@@ -581,8 +605,10 @@ private:
         Form form = desk_->drugs.form(by, letter.id);
         if (!letter.id)
             Begin(form[0]);
-        if (letter.byHand)
-            Fill(form[0], letter.byHand == 'D' ? QVariantMap{{"DeliveryType", "T"}, {"Done", true}} : QVariantMap{{"DeliveryType", QString(letter.byHand)}});
+        const bool isCall = letter.byHand == 'T' || letter.byHand == 'D';
+        Fill(form[0], {{"DeliveryType", isCall ? "T" : letter.byHand ? "P" : "E"}});
+        if (isCall)
+            Fill(form[0], {{"Done", letter.byHand == 'D'}});
         DeleteAllRecords(form[1]);
         for (const int line : lines) {
             form[1].Append();
@@ -857,6 +883,12 @@ private:
             const Letter &letter = now_.letters[place];
             if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsToSend(letter))
                 throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
+            if (letter.byHand != 'T' || letter.state == Letter::Deleted)
+                continue;
+            Recordset notReadOut = desk_->calls->GetStoppedDrugs(clinic_.anna, letter.id);
+            for (const int line : letter.lines)
+                if (const bool isReadOut = !notReadOut.Locate("DataRowID", now_.entries[line].id.value); isReadOut != now_.IsReadOut(letter, line))
+                    throw Wrong{QString("%1 of form %2 is%3 read out").arg(Says({line})).arg(place).arg(isReadOut ? "" : " not")};
         }
     }
 

@@ -9,7 +9,7 @@ public:
     virtual ~IPrescSVWatch() = default;
 
     virtual IPrescSV::Form GetPrescription(const Ticket &ticket, DataRowID row) = 0;
-    virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;             // DataRowID: its entries that no longer hold
+    virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;             // DataRowID of the entries not read out, IsInAnother: prescription
     virtual Recordset GetPharmacyCounts(const Ticket &ticket, UnitID unit) = 0;             // Name, Count
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;    // forms and aids
     virtual void SetPrescriptionReady(const Ticket &ticket, DataRowID row) = 0;             // makes no new version

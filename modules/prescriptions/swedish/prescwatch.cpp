@@ -15,6 +15,14 @@ bool Concerns(TModuleID sender)
 {
     return sender == miPrescription || sender == miAidProvisions || sender == miPrescWatch || sender == miAll;
 }
+
+QString Numbers(Recordset drugs)
+{
+    QStringList numbers;
+    for (drugs.First(); !drugs.Eof(); drugs.Next())
+        numbers << drugs.Text("DataRowID");
+    return numbers.join(' ');
+}
 }
 
 TZVPrescWatchData::TZVPrescWatchData(QObject *container) : TZVdaModule(container, module)
@@ -113,11 +121,11 @@ void TfrmPrescWatchOverView::Fill()
 void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
 {
     const bool isDrug = waiting.module == miPrescription;
-    Recordset head, lines, stopped;
+    Recordset head, lines, notReadOut;
     if (isDrug) {
         const auto form = Ask(&IPrescSVWatch::GetPrescription, waiting.id);
-        head = form[0], lines = form[1], stopped = Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id);
-        waiting.stopped = stopped.RecordCount();
+        head = form[0], lines = form[1], notReadOut = Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id);
+        waiting.notReadOut = Numbers(notReadOut);
     } else {
         const auto aid = Ask(&IPrescSVWatch::GetAidPrescription, waiting.id);
         head = aid[0], lines = aid[1];
@@ -130,9 +138,9 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
                                          : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
         if (isDrug) {           // what stands here is read out to the pharmacy
-            const bool isOver = stopped.Locate("DataRowID", lines.Int("PrescDataRowID"));
-            row->GetCell(colDosage)->SetText(isOver ? tr("Discontinued, or another dosage now")
-                                             : DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage")));
+            const bool isReadOut = !notReadOut.Locate("DataRowID", lines.Int("PrescDataRowID"));
+            row->GetCell(colDosage)->SetText(isReadOut ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
+                                             : notReadOut.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now"));
         }
         if (lines.RecNo() > 1)
             continue;
@@ -154,7 +162,7 @@ RowKey TfrmPrescWatchOverView::KeyOf(const TZVTreeListRow &row) const
     if (row.GetData() < 0)              // a pharmacy, or a patient
         return {};
     const Waiting &waiting = waiting_[row.GetData()];
-    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.stopped).arg(row.GetText(colName));
+    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.notReadOut).arg(row.GetText(colName));
 }
 
 // The ticked ones, each once; else the current one.
@@ -195,11 +203,11 @@ void TfrmPrescWatchOverView::Ready()
     const QList<Waiting> chosen = Chosen();
     ChangeRows([&] {
         for (const Waiting &waiting : chosen) {
-            // What was telephoned is what the screen says: a newer version, or one with a drug that was stopped since, has to stay on the list.
+            // What was telephoned is what the screen says: a newer version, or one with a drug that has another dosage or has left since, has to stay on the list.
             const bool isDrug = waiting.module == miPrescription;
             const Recordset head = isDrug ? Ask(&IPrescSVWatch::GetPrescription, waiting.id)[0] : Ask(&IPrescSVWatch::GetAidPrescription, waiting.id)[0];
             if (head.Bool("Deleted") || head.Int("Version") != waiting.version
-                || (isDrug && Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id).RecordCount() != waiting.stopped)) {
+                || (isDrug && Numbers(Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id)) != waiting.notReadOut)) {
                 MessageDlgDefault(tr("The prescription for %1 has been changed or deleted since the list was read. Tell the pharmacy.")
                                       .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
                 continue;

@@ -37,7 +37,7 @@ private:
         PatientID patient;
         CaseBookID caseBook;
         TModuleID module = miNone;
-        int stopped = 0;                // of its drugs, when they were listed
+        QString notReadOut = {};        // of its drugs, when they were listed
     };
 
     void Fill() override;

@@ -1,6 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "server/areas/prescriptions/prescriptions.h"
+#include "server/ledger.h"
 #include "server/server.h"
 
 namespace {
@@ -18,16 +19,12 @@ public:
     Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miPrescWatch);
-        const Recordset form = Telephoned(call, prescSVForm, row);
-        return store.Read("SELECT r.DataRowID FROM DataRow r " + WithDoseChange("PrescSV").joins
-                              + " WHERE r.DataRowID IN (SELECT l.PrescDataRowID FROM PrescSVFormLine l WHERE l.DataRowID = ? AND l.Version = ?) "
-                                "AND (r.Deleted = 1 OR r.CancelDataRowID IS NOT NULL OR dr.DataRowID IS NOT NULL "
-                                // or its dosage was corrected since
-                                "OR EXISTS (SELECT 1 FROM PrescSVFormLine l "
-                                "JOIN PrescSV f ON f.DataRowID = l.PrescDataRowID AND TRIM(f.Dosage) = TRIM(l.Dosage) "
-                                "JOIN PrescSV e ON e.DataRowID = f.DataRowID AND e.Version = r.LastVersion AND TRIM(e.Dosage) <> TRIM(l.Dosage) "
-                                "WHERE l.DataRowID = ? AND l.Version = ? AND l.PrescDataRowID = r.DataRowID))",
-                          {row, form.Int("Version"), row, form.Int("Version")});
+        Telephoned(call, prescSVForm, row);
+        Recordset drugs({{"DataRowID", FieldType::Integer}, {"IsInAnother", FieldType::Boolean}});
+        for (const auto &[entry, isInAnother] : Ledger(store, {row}).NotReadOut(row).asKeyValueRange())
+            drugs.AddRow({entry, isInAnother});
+        drugs.First();
+        return drugs;
     }
     IAidProv::Aid GetAidPrescription(const Ticket &ticket, DataRowID row) override
     {

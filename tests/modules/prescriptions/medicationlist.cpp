@@ -475,6 +475,7 @@ private slots:
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T', AddressID = 7");
         desk.clinic.Run("UPDATE PrescSVFormLine SET ShortDosage = NULL WHERE Name = 'Dolprov'");
         desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = Dosage || 'when necessary' WHERE Name = 'Warprov'");
+        desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 1 WHERE Name = 'Warprov'");
         desk.clinic.Run("UPDATE DataRow SET SignState = 1, FirstSignedVersion = 0 WHERE DataRowID = 1104");
         desk.clinic.Run("UPDATE DataRowVersion SET SignedBy = NULL WHERE DataRowID = 1104");
         desk.clinic.Run("DELETE FROM DataRowSignature WHERE DataRowID = 1104");
@@ -490,8 +491,12 @@ private slots:
         QCOMPARE(list->TreeList->GetRow(4)->GetText(2) + '|' + list->TreeList->GetRow(5)->GetText(2),
                  "Discontinued, or another dosage now|1 tablett 3 gånger om dagen");
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {next});
+        const DataRowID paper = desk.clinic.Add(11, {{"DeliveryType", "P"}}, 516);
+        desk.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID) "
+                        "SELECT ?, 1, 1, Name, Strength, Form, Dosage, PrescDataRowID FROM PrescSVFormLine WHERE Name = 'Dolprov'", {paper});
         list->Refresh();
         QVERIFY(list->TreeList->GetRow(4)->GetText(2).startsWith("1+0+0"));
+        QCOMPARE(list->TreeList->GetRow(5)->GetText(2), "In another prescription now");
         list->TreeList->SetSelectedRow(5);
         list->TogglePreView();
         QVERIFY(list->findChild<TRichView *>()->toPlainText().contains("2x20 st"));
@@ -511,7 +516,7 @@ private slots:
         auto *const list = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
         list->TreeList->SetSelectedRow(2);
         auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, DataRowID(1104));
-        lines.Set("Dosage", "2 tabletter");
+        lines.Set("QuantityText", "2 askar");
         lines.Post();
         Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
         Answers answers;
@@ -525,7 +530,7 @@ private slots:
         // What was told before is not chosen any more when the list is read again, and "Ready" does not take what stands there now.
         list->TreeList->SetSelectedRow(2);
         auto [newest, drugs, boxes] = Ask(&IPrescSV::GetPrescriptionForm, DataRowID(1104));
-        drugs.Set("Dosage", "3 tabletter");
+        drugs.Set("QuantityText", "3 askar");
         drugs.Post();
         Ask(&IPrescSV::SavePrescriptionForm, newest, drugs, boxes);
         list->Refresh();

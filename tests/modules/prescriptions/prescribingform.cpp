@@ -1078,6 +1078,22 @@ private slots:
         QVERIFY(desk.Form(telephoned)[0].Int("Version") == 2 && folders.Waiting() == 2);
     }
 
+    // The medication list has no words of its own for them.
+    void everyKindOfDrugIsReadOutAsItWasWritten()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(PageInFront(form), "cbNecessary"));
+        QVERIFY(Prescribe(form, "sov") && TypeInLine(form, "memDosage", "1 till natten ") && TypeInLine(form, "edtStrengthStr", "fem") && TypeInLine(form, "edtAntStr", "tio"));
+        QVERIFY(Trigger(form, "miExtempore") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "memDosage", "2 gånger\n om dagen"));
+        QVERIFY(Trigger(form, "miLicenceDrug") && TypeInLine(form, "edtName", "Utlandsprov") && TypeInLine(form, "edtStrength", "2,5 mg")
+                && TypeInLine(form, "memDosage", "1 vid behov"));
+        QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Te") && Trigger(form, "btnSave"));
+        const DataRowID written(desk.Newest("PrescSVForm"));
+        QCOMPARE(desk.Form()[1].RecordCount(), 5);
+        QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, written), "DataRowID"), QStringList());
+    }
+
     // The drug waited in the outbox when the form was written: is it lost with that, or does it leave twice?
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBackUntilSomebodyHasCalled()
     {

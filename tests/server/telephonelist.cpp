@@ -1,0 +1,185 @@
+#include "core/facade/communication.h"
+#include "core/facade/document.h"
+#include "core/facade/drmsgout.h"
+#include "core/facade/prescriptions/prescsvwatch.h"
+#include "tests/support/messagefolders.h"
+#include "tests/support/run/run.h"
+
+namespace {
+constexpr PatientID maria(515);
+constexpr CaseBookID general(7);
+constexpr UnitID north(3);
+
+// Dolprov and Lipiprov, each in the dosage that the patient takes now.
+struct Pharmacy : SampleClinic {
+    const MessageFolders network{*this};
+    const Ticket anna = Login("anna");
+    const std::shared_ptr<IPrescSV> drugs = CoPrescSV::CreateRemote("localhost");
+    const std::shared_ptr<IPrescSVWatch> calls = CoPrescSVWatch::CreateRemote("localhost");
+    const std::shared_ptr<ICommunication> messages = CoCommunication::CreateRemote("localhost");
+    const std::shared_ptr<IDRMsgOut> sender = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
+    std::array<DataRowID, 2> taken;
+    DataRowID former, form;             // the newest one
+    int message = 0;
+
+    void Begin(Recordset &row) const
+    {
+        row.Append();
+        for (const auto &[field, value] : QVariantMap{{"PatientID", maria.value}, {"JournalTypeID", general.value}, {"UnitID", north.value}}.toStdMap())
+            row.Set(field, value);
+        row.Set("DataDate", Today());
+    }
+    void Take(int drug, const char *dosage)
+    {
+        Recordset entry = drugs->NewPrescription(anna);
+        Begin(entry);
+        entry.Set("Name", drug ? "Lipiprov" : "Dolprov");
+        entry.Set("Dosage", QString(dosage));
+        entry.Post();
+        former = taken[drug];
+        taken[drug] = former ? drugs->SaveDoseChange(anna, entry, former, 1) : drugs->SavePrescription(anna, entry);
+    }
+    void Write(DataRowID changed, const char *way)
+    {
+        IPrescSV::Form written = drugs->GetPrescriptionForm(anna, changed);
+        if (!changed)
+            Begin(written[0]);
+        else
+            written[0].Edit();
+        written[0].Set("DeliveryType", QString(way));
+        written[0].Set("Done", false);
+        written[0].Post();
+        DeleteAllRecords(written[1]);
+        for (const DataRowID drug : taken) {
+            written[1].Append();
+            written[1].Set("SortOrder", drug == taken[0] ? 1 : 2);
+            written[1].Set("PrescDataRowID", drug);
+            CopyFieldValues(written[1], drugs->GetPrescription(anna, drug), {"Name", "Dosage"});
+            written[1].Post();
+        }
+        form = drugs->SavePrescriptionForm(anna, written[0], written[1], written[2]);
+    }
+    void Ask(const QString &as) { sender->SetToSend(anna, form, as); }
+    void Send()
+    {
+        Ask("Not sent yet");
+        const auto text = NewZRKMessage();
+        text.Body().Child("ZRKPrescriptionSv").Child("Name").SetNodeText("Dolprov");
+        message = sender->SendVersion(anna, form, drugs->GetPrescriptionForm(anna, form)[0].Int("Version"), text.XML(), AddressID(7), north, maria, UserID(12), 0, 0);
+    }
+    // Of each form that is still to be telephoned, what its first drug and its second are: read out, changed, or elsewhere
+    QString ToTelephone() const
+    {
+        QStringList forms;
+        for (Recordset waiting = calls->GetWatchList(anna, north); !waiting.Eof(); waiting.Next()) {
+            const auto id = waiting.Get<DataRowID>("DataRowID");
+            Recordset notRead = calls->GetStoppedDrugs(anna, id);
+            QString said;
+            for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next())
+                said += !notRead.Locate("DataRowID", lines.Int("PrescDataRowID")) ? 'r' : notRead.Bool("IsInAnother") ? 'e' : 'c';
+            forms << said;
+        }
+        return forms.join(' ');
+    }
+    QString ToSend() const
+    {
+        QStringList open;
+        for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next())
+            open << rows.Text("Open");
+        return open.join(" | ");
+    }
+};
+}
+
+class TestTelephoneList : public QObject {
+    Q_OBJECT
+
+private slots:
+    // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first telephone form anew. "D" and "L" change
+    // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
+    // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
+    void aDrugIsReadOutOnceAndIsNotForgotten_data()
+    {
+        QTest::addColumn<QString>("toTelephone");
+        QTest::addColumn<QString>("toSend");
+        const auto row = [](const char *steps, const char *toTelephone, const char *toSend = "") { QTest::newRow(steps) << toTelephone << toSend; };
+        row("ETD", "cr", "Dolprov");
+        row("ETDK", "rr");
+        row("ETOD", "");
+        row("ETODK", "");
+        // What is sent, printed or telephoned later takes the place of what still waits.
+        row("TE", "ee");
+        row("TEF", "ee");
+        row("TEC", "rr");
+        row("TEX", "rr");
+        row("TEFR", "rr", "Dolprov, Lipiprov");
+        row("TT", "ee rr");
+        row("TTX", "rr");
+        row("TP", "ee");
+        row("TTD", "ce cr");
+        row("TEL", "rc", "Dolprov, Lipiprov");
+        // What nobody has sent, and nobody is to send any more, takes the place of nothing.
+        row("TA", "rr", "Dolprov, Lipiprov");
+        row("TAU", "rr");
+        row("ELAU", "", "Dolprov, Lipiprov");
+        // The pharmacy hears of the new dosage of an old form, whatever was sent in the former one.
+        row("TEDW", "rr", "Dolprov, Lipiprov");
+        row("TEFDW", "re");
+        row("TPDW", "re");
+    }
+    void aDrugIsReadOutOnceAndIsNotForgotten()
+    {
+        QFETCH(QString, toTelephone);
+        QFETCH(QString, toSend);
+        Pharmacy clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        DataRowID telephoned;
+        for (const char *step = QTest::currentDataTag(); *step; ++step)
+            switch (*step) {
+            case 'E':
+                clinic.Write({}, "E");
+                clinic.Send();
+                break;
+            case 'A':
+                clinic.Write({}, "E");
+                clinic.Ask("Prescription");
+                break;
+            case 'U': clinic.Ask({}); break;
+            case 'T':
+                clinic.Write({}, "T");
+                telephoned = telephoned ? telephoned : clinic.form;
+                break;
+            case 'P': clinic.Write({}, "P"); break;
+            case 'W': clinic.Write(telephoned, "T"); break;
+            case 'D': clinic.Take(0, "1x2"); break;
+            case 'L': clinic.Take(1, "1x2"); break;
+            case 'K': {
+                Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[0]);
+                entry.Delete();
+                clinic.drugs->SavePrescription(clinic.anna, entry);
+                clinic.taken[0] = clinic.former;
+                break;
+            }
+            case 'C': clinic.messages->CancelOutMessage(clinic.anna, clinic.message); break;
+            case 'F': QVERIFY(!clinic.network.Fetch().isEmpty()); break;
+            case 'R':
+                clinic.network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>"
+                    + clinic.Value("SELECT MsgID FROM MessageOut WHERE MsgOutID = ?", {clinic.message}).toString() + "</OrgMessageID>", {},
+                    clinic.Value("SELECT EID FROM Address WHERE AddressID = 7").toString()));
+                clinic.messages->GetInbox(clinic.anna, Now(), Now(), "UPR");
+                break;
+            case 'X': {
+                IPrescSV::Form form = clinic.drugs->GetPrescriptionForm(clinic.anna, clinic.form);
+                form[0].Delete();
+                clinic.drugs->SavePrescriptionForm(clinic.anna, form[0], form[1], form[2]);
+                break;
+            }
+            case 'O': clinic.calls->SetPrescriptionReady(clinic.anna, telephoned); break;
+            }
+        QCOMPARE(clinic.ToTelephone() + "; " + clinic.ToSend(), toTelephone + "; " + toSend);
+    }
+};
+
+TEST_CLASS(TestTelephoneList)
+#include "telephonelist.moc"
