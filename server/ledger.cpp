@@ -8,16 +8,17 @@ struct Texts {
 };
 
 // Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
-// without a message of ours ("E"), since another program has sent them.
+// without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody.
 QString NewestLines(const MedicationList &list)
 {
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version ";
     if (!list.forms)
         return ("SELECT l.* " + lines + "WHERE l.DataRowID IN ?").arg(list.entries);
-    return ("SELECT l.*, CASE WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
+    return ("SELECT l.*, c.CallID, CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
-            "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version WHERE l.DataRowID IN ? OR l.PrescDataRowID IN ? "
+            "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
+            "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE l.DataRowID IN ? OR l.PrescDataRowID IN ? "
             "ORDER BY l.DataRowID").arg(list.lines, list.forms, list.isTelephoned);
 }
 }
@@ -50,7 +51,7 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
         if (each.record == line.record)
             return TellsDrug(each, line.drug);
         return !IsThere(each.record, after, each.receiver) && std::ranges::any_of(each.tells, isInPlace);       // else it corrects that record only
-    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.record > line.record && TakesPlace(each) && isInPlace(each.entry); });
+    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.since > line.record && TakesPlace(each) && isInPlace(each.entry); });
 }
 
 QStringList Ledger::Open(DataRowID id) const
@@ -143,8 +144,8 @@ std::optional<Ledger::Given> Ledger::LastGiven(int drug, const std::function<boo
 {
     const Message *const last = Last([&](const Message &each) { return each.says.contains(drug) && !IsReplaced(each) && message(each); });
     const auto form = std::find_if(byHand_.rbegin(), byHand_.rend(), [&](const ByHand &each) { return DrugOf(each.entry) == drug && byHand(each); });
-    if (form != byHand_.rend() && (!last || form->record > last->record))
-        return Given{form->record, form->told};
+    if (form != byHand_.rend() && (!last || form->since > last->record))
+        return Given{form->since, form->told};
     return last ? std::optional(Given{last->record, last->says[drug], last->Waits()}) : std::nullopt;
 }
 
@@ -182,9 +183,9 @@ bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) 
 bool Ledger::IsInNewerOne(const ByHand &form) const
 {
     const int drug = DrugOf(form.entry);
-    return Last([&](const Message &each) { return each.record > form.record && each.Counts() && each.says.value(drug).isTaken; })
+    return Last([&](const Message &each) { return each.record > form.since && each.Counts() && each.says.value(drug).isTaken; })
         || std::ranges::any_of(byHand_, [&](const ByHand &each) {
-               return each.record > form.record && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
+               return each.since > form.since && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
            });
 }
 
@@ -242,7 +243,7 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 bool Ledger::IsGivenByHand(const Message &message) const
 {
     return !IsThere(message.record, message.id - 1, message.receiver) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.record > message.record && TakesPlace(each) && TellsDrug(message, DrugOf(each.entry));
+        return each.since > message.record && TakesPlace(each) && TellsDrug(message, DrugOf(each.entry));
     });
 }
 
@@ -345,7 +346,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E")
-            byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), true), ByHand::Way(way[0].unicode())});
+            byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), true), ByHand::Way(way[0].unicode()),
+                               std::max(id, rows.Get<DataRowID>("CallID"))});
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)
             line.present << entry;
@@ -359,4 +361,5 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             record->lines << line;
         rows.Next();
     }
+    std::ranges::sort(byHand_, {}, &ByHand::since);
 }

@@ -8,7 +8,8 @@
 // A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
 // the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
-// A form that is printed or telephoned gives its drugs BY HAND, as it stands now, and later than all records with lower numbers.
+// A form that is printed or telephoned gives its drugs BY HAND, as it stands now, and later than all records with lower numbers; once somebody has called, later than
+// all that there were then.
 class Ledger {
 public:
     struct Message {
@@ -90,6 +91,7 @@ private:
         int entry = 0;
         Message::Told told;
         enum Way { OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = OnPaper;
+        DataRowID since;                // its own number, or that of the call
     };
     struct Given {
         DataRowID record;
@@ -115,7 +117,7 @@ private:
     bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // with the receiver, or any
     bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
 
-    std::vector<ByHand> byHand_;        // in the order written
+    std::vector<ByHand> byHand_;        // the latest last
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"

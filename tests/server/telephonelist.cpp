@@ -103,10 +103,14 @@ private slots:
         QTest::addColumn<QString>("toTelephone");
         QTest::addColumn<QString>("toSend");
         const auto row = [](const char *steps, const char *toTelephone, const char *toSend = "") { QTest::newRow(steps) << toTelephone << toSend; };
+        // What was changed before the call nobody has read out; afterwards the pharmacy has it.
         row("ETD", "cr", "Dolprov");
+        row("ETDO", "", "Dolprov");
+        row("ETDOK", "", "Dolprov");
         row("ETDK", "rr");
         row("ETOD", "");
         row("ETODK", "");
+        row("ETDOWO", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
         row("TE", "ee");
         row("TEF", "ee");
@@ -117,13 +121,18 @@ private slots:
         row("TTX", "rr");
         row("TP", "ee");
         row("TTD", "ce cr");
+        row("TEO", "");
+        // Whichever is done first takes the place of the other one.
         row("TEL", "rc", "Dolprov, Lipiprov");
+        row("TELO", "", "Lipiprov");
+        row("TEFRO", "");
         // What nobody has sent, and nobody is to send any more, takes the place of nothing.
         row("TA", "rr", "Dolprov, Lipiprov");
         row("TAU", "rr");
         row("ELAU", "", "Dolprov, Lipiprov");
         // The pharmacy hears of the new dosage of an old form, whatever was sent in the former one.
         row("TEDW", "rr", "Dolprov, Lipiprov");
+        row("TEDWO", "");
         row("TEFDW", "re");
         row("TPDW", "re");
     }

@@ -109,6 +109,8 @@ struct Letter {
     int since = 0;                      // the last message of all when it was written or sent
     char byHand = 0;                    // of Country::byHand
     QMap<int, int> doses = {};          // that the form says, by entry
+    DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
+    QList<int> readOut = {};            // and these entries were read out
 };
 
 struct Arrival {
@@ -145,6 +147,16 @@ struct Account {
                 all << other;
         return all;
     }
+    DataRowID Newest() const
+    {
+        DataRowID newest;
+        for (const Entry &each : entries)
+            newest = std::max(newest, each.id);
+        for (const Letter &each : letters)
+            newest = std::max({newest, each.id, each.call});
+        return newest;
+    }
+    static DataRowID Since(const Letter &form) { return std::max(form.id, form.call); }
     bool IsTakenSo(const Letter &form, int line) const
     {
         return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == form.doses[line]; });
@@ -153,7 +165,7 @@ struct Account {
     bool IsReadOut(const Letter &form, int line) const
     {
         const auto isLater = [&](const Letter &each, int message) {
-            return each.id > form.id && std::ranges::any_of(told[message], [&](int entry) { return entries[entry].drug == entries[line].drug; });
+            return each.id > Since(form) && std::ranges::any_of(told[message], [&](int entry) { return entries[entry].drug == entries[line].drug; });
         };
         const auto isTaken = [&](const QStringList &says) {
             return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return says.contains(QString("drug %1 x%2").arg(entries[now].drug).arg(entries[now].dose)); });
@@ -163,7 +175,8 @@ struct Account {
             && std::ranges::none_of(letters, [&](const Letter &each) {
                    return (each.state == Letter::Waits && isLater(each, each.message))
                        || (each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int other) {
-                              return entries[other].drug == entries[line].drug && each.id > form.id && IsTakenSo(each, other);
+                              return entries[other].drug == entries[line].drug && Since(each) > Since(form) && IsTakenSo(each, other)
+                                  && (!each.call || each.readOut.contains(other));
                           }));
                });
     }
@@ -172,7 +185,7 @@ struct Account {
     {
         return std::ranges::any_of(letters, [&](const Letter &each) {
             return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int line) {
-                return any.contains(line) && each.id > since.id && (each.byHand != 'T' || IsReadOut(each, line));
+                return any.contains(line) && Since(each) > since.id && (each.call ? each.readOut.contains(line) : each.byHand != 'T' || IsReadOut(each, line));
             });
         });
     }
@@ -242,7 +255,7 @@ struct Account {
     {
         for (Letter &letter : letters) {
             const QList<int> its = letter.state == Letter::Waits ? letter.lines + told[letter.message] : letter.lines;       // a form can tell a newer dosage that says the same
-            if (&letter == anew || (anew && anew->byHand && letter.id > anew->id) || letter.state == Letter::Deleted
+            if (&letter == anew || (anew && anew->byHand && letter.id > Since(*anew)) || letter.state == Letter::Deleted
                 || std::ranges::none_of(its, [&](int line) { return changed.contains(line); })
                 || (anew && letter.state == Letter::Waits && IsCorrection(letter.message, letter.message - 1)))
                 continue;
@@ -423,6 +436,7 @@ private:
         sendable.removeIf([&](int letter) { return now_.letters[letter].byHand; });
         const QList<int> waiting = LettersThat([this](const Letter &letter) { return letter.state == Letter::Waits || now_.IsToSend(letter); });
         const QList<int> canceled = LettersThat([](const Letter &letter) { return letter.isCanceled && letter.state == Letter::Rests; });
+        const QList<int> toTelephone = LettersThat([](const Letter &letter) { return letter.byHand == 'T' && letter.state != Letter::Deleted; });
         const int kind = dice_.bounded(20);
         byHand_ = *country_.byHand && !dice_.bounded(4) ? country_.byHand[dice_.bounded(int(strlen(country_.byHand)))] : 0;
         const bool isSilent = clinic_.network.IsSilent();
@@ -440,6 +454,8 @@ private:
             Click(&Story::Delete, Any(taken));
         else if (kind == 7 && desk_->drugs.form && !written.isEmpty())
             Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(written));
+        else if (kind > 7 && kind < 11 && !toTelephone.isEmpty())
+            Click(&Story::Telephone, Any(toTelephone));
         else if (kind == 14 && !waiting.isEmpty())
             CancelAndRefuse(Any(waiting));
         else if (kind > 14 && kind < 17 && !canceled.isEmpty() && !isSilent)
@@ -605,6 +621,8 @@ private:
         Form form = desk_->drugs.form(by, letter.id);
         if (!letter.id)
             Begin(form[0]);
+        if (letter.call)                // which has to hear of the change
+            letter.byHand = 'T', letter.call = {};
         const bool isCall = letter.byHand == 'T' || letter.byHand == 'D';
         Fill(form[0], {{"DeliveryType", isCall ? "T" : letter.byHand ? "P" : "E"}});
         if (isCall)
@@ -651,6 +669,20 @@ private:
         form[0].Delete();
         desk_->drugs.saveForm(by, form);
         now_.letters[place].state = Letter::Deleted;
+    }
+
+    // What the list has read out then has left, whatever becomes of it there.
+    void Telephone(int place)
+    {
+        Letter &letter = now_.letters[place];
+        letter.readOut.clear();
+        for (const int line : letter.lines)
+            if (now_.IsReadOut(letter, line))
+                letter.readOut << line;
+        steps << QString("telephone form %1: %2").arg(place).arg(Says(letter.readOut));
+        desk_->calls->SetPrescriptionReady(By(), letter.id);
+        letter.byHand = 'D';
+        letter.call = DataRowID(now_.Newest().value + 1);
     }
 
     // The outbox

@@ -76,10 +76,24 @@ private:
     void SetReady(const Ticket &ticket, const RecordClass &type, DataRowID row)
     {
         Call call(store, ticket, miPrescWatch, Call::Write);
+        call.Alone("PrescSV");
         const Recordset head = Telephoned(call, type, row);
         call.NeedWrite(head.Get<CaseBookID>("JournalTypeID"));
+        if (&type == &prescSVForm && !head.Bool("Done"))
+            NoteCall(call, head);
         store.Run(QString("UPDATE %1 SET Done = 1 WHERE DataRowID = ? AND Version = ?").arg(type.table), {row, head.Int("Version")});
         call.Commit();
+    }
+    // Which drugs were read out. Later it would follow from nothing: they may be changed or sent then.
+    static void NoteCall(Call &call, const Recordset &form)
+    {
+        const auto id = form.Get<DataRowID>("DataRowID");
+        const QMap<int, bool> notReadOut = Ledger(call.store, {id}).NotReadOut(id);
+        const int number = call.store.NextID("DataRowID");
+        for (Recordset lines = DataRows(call).Children(prescSVForm, form)[0]; !lines.Eof(); lines.Next())
+            if (const int drug = lines.Int("PrescDataRowID"))
+                call.store.Put("Telephoned", {{"DataRowID", id}, {"Version", form.Int("Version")}, {"ToldID", drug},
+                                              {"CallID", notReadOut.contains(drug) ? 0 : number}});
     }
     // Found by what waits, not by the unit ("+ 0"), which has ever more.
     static Recordset Waiting(Call &call, const RecordClass &type, const char *comment, UnitID unit)
