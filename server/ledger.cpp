@@ -211,12 +211,13 @@ bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &is
     });
 }
 
-bool Ledger::IsGivenOut(int entry, const std::function<bool(DataRowID)> &isSeen) const
+DataRowID Ledger::GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
     const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return !each.isRefused && !each.IsCalledBack() && isSeen(each.record); },
                                 [&](const ByHand &each) { return isSeen(each.record); });
-    return last && last->told.isTaken && !last->waits
+    const bool isOut = last && last->told.isTaken && !last->waits
         && std::ranges::none_of(records_.keys(), [&](DataRowID id) { return id >= last->record && isSeen(id) && Has(id, entry) && IsToSend(id); });
+    return isOut ? last->record : DataRowID();
 }
 
 bool Ledger::IsLastThere(DataRowID entry) const

@@ -128,7 +128,8 @@ void DrugsEditor::AddCopies()
 
 void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
 {
-    made->IsGivenOut = made->Origin == loCopiedCurrent && Module().IsGivenOut(made->Listed);
+    if (made->Origin == loCopiedCurrent)
+        made->GivenOutBy = Module().GivenOutBy(made->Listed);
     made->Ready = true;
     on(made.get(), &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
     LinesEditorOf::AddLine(made.release());
@@ -179,7 +180,6 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     const PrescEntries list = isListed ? Module().ReadList() : PrescEntries();
     QStringList notTold;
     QList<const DrugLine *> former;
-    QList<DrugLine *> since;            // what he renews has left, or a colleague has prescribed it
     for (DrugLine *const line : lines) {
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
@@ -192,13 +192,11 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
             former << line;
-        if (leaves && line->Origin == loCopiedCurrent && !line->IsGivenOut && taken && taken->IsTakenLike(Told(*line)) && Module().IsGivenOut(*taken))
-            since << line;
         if (!leaves && !IsNew() && IsTyped(*line)
-            && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
+            && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().GivenOutBy(*taken)) : !outputs_->Sends() && Module().GivenOutBy(line->Listed)))
             notTold << line->DisplayName();
     }
-    if (!since.isEmpty() && !MayLeaveTwice(since))
+    if (leaves && !MayLeaveTwice(lines))
         return false;
     // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
     return (notTold.isEmpty()
@@ -214,13 +212,19 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
 {
     QStringList drugs;
-    for (const DrugLine *const line : lines)
-        drugs << line->DisplayName();
-    drugs.sort();
-    const bool mayLeave = MedicationModule::MayLeaveTwice(drugs.join(", "));
+    QList<std::pair<DrugLine *, DataRowID>> since;
     for (DrugLine *const line : lines)
-        line->IsGivenOut = mayLeave;
-    return mayLeave;
+        if (line->Origin == loCopiedCurrent && line->Taken && line->Taken->IsTakenLike(Told(*line)))
+            if (const DataRowID by = Module().GivenOutBy(*line->Taken); by && by != line->GivenOutBy) {
+                drugs << line->DisplayName();
+                since.emplaceBack(line, by);
+            }
+    drugs.sort();
+    if (!drugs.isEmpty() && !MedicationModule::MayLeaveTwice(drugs.join(", ")))
+        return false;
+    for (const auto &[line, by] : since)
+        line->GivenOutBy = by;
+    return true;
 }
 
 // A question is about the drug that is seen, and so is "Delete" after a No. But who agrees goes on with his own one: he would type its dosage for the other.
@@ -266,7 +270,7 @@ bool DrugsEditor::Save()
         former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
-                             && !Module().IsGivenOut(opened);
+                             && !Module().GivenOutBy(opened);
     if (!isStored) {
         StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();

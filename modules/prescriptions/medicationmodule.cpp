@@ -91,9 +91,9 @@ bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage
     return IsOnlyWhenNeeded(dosage);
 }
 
-bool MedicationModule::IsGivenOut(const PrescEntry &drug)
+DataRowID MedicationModule::GivenOutBy(const PrescEntry &drug)
 {
-    return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
+    return drug.IsCurrent() ? GetSentDrug(drug.id).Get<DataRowID>("GivenOutBy") : DataRowID();
 }
 
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)

@@ -805,7 +805,7 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : "") + (sent.Bool("MayStillLeave") ? "M" : "")
+                    return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Int("GivenOutBy") ? "G" : "") + (sent.Bool("MayStillLeave") ? "M" : "")
                            + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + (sent.Text("ToSend").isEmpty() ? "" : "S");
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);

@@ -213,9 +213,9 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         if (ledger.Has(record, number) && ledger.IsToSend(record))
             toSend << QString::number(record.value);
     using enum FieldType;
-    Recordset answer({{"Former"}, {"IsGivenOut", Boolean}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
+    Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
                       {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({ledger.Former(number, own, isOther), ledger.IsGivenOut(number, isOther), mayStillLeave, last && last->IsCalledBack(),
+    answer.AddRow({ledger.Former(number, own, isOther), ledger.GivenOutBy(number, isOther).value, mayStillLeave, last && last->IsCalledBack(),
                    !forms || ledger.IsOnPaper(number, isOther), ledger.MayBeTelephoned(number, isOther), toSend.join(',')});
     answer.First();
     return answer;

@@ -1305,6 +1305,32 @@ private slots:
         }
     }
 
+    // Both had seen the former one, which the patient has fetched long ago.
+    void whoRenewsWhatAColleagueHasRenewedMeanwhileIsAsked()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
+
+        const IPrescSV::Form former = desk.Form();
+        auto [head, lines, packages] = Ask(&IPrescSV::NewPrescriptionForm);
+        head.Append();
+        CopyFieldValues(head, former[0], {"PatientID", "UnitID", "JournalTypeID", "OwnedBy", "DataDate"});
+        head.Set("DeliveryType", "P");
+        lines.Append();
+        CopyFieldValues(lines, former[1], {"SortOrder", "PrescDataRowID", "Name", "Strength", "Form", "Dosage"});
+        Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
+
+        const Answers answers{mrNo, mrYes};
+        QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
+        QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
+        QVERIFY(Send(renewal) && answers.texts.size() == 2 && folders.Waiting() == 1);
+    }
+
     // The pharmacy has got both drugs of the former prescription, and the question named one.
     void whoChangesOneDrugOfAHeldRenewalIsAskedAboutTheOther()
     {
