@@ -158,7 +158,7 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
-Recordset GetSentVersions(Call &call, DataRowID row)
+Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
 {
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
@@ -174,6 +174,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     if (!owner)
         return sent;
     const Ledger ledger(store, {row});
+    mayLeave = ledger.Last([](const auto &each) { return each.Waits() || each.MayStillLeave(); });
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
                               ledger.StillToTell(row),
@@ -194,7 +195,7 @@ Recordset GetSentVersions(Call &call, DataRowID row)
     return sent;
 }
 
-int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known)
+int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known, const QString &again)
 {
     Store &store = call.store;
     // A colleague who changes, deletes or sends the same at this moment waits, and then calls this message back.
@@ -223,6 +224,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (record.Bool("Draft"))
         throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
+    // A former prescription of it may have left while he was choosing the receiver.
+    if (const QString since = ledger.HasComeSince(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 has gone out in another prescription since. This one is not sent.").arg(since));
     const int id = CreateMessage(call, message);
     const Ledger::Message next{.id = id, .record = row, .receiver = message.address, .tells = ledger.ToTell(row)};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});

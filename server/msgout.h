@@ -25,8 +25,8 @@ int WriteMessage(Call &call, const Outgoing &message);  // with envelope and hea
 enum class WithoutEID { LeftOut, Listed };
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
 
-Recordset GetSentVersions(Call &call, DataRowID row);
-int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known = -1);
+Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave);        // a message of it does, or one with its drugs
+int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known = -1, const QString &again = {});
 void SetToSend(Call &call, DataRowID row, const QString &description);
 
 // Objects that answer IDRMsgOut beside their own interface: class LabServer : public SendingServer<ILab, miLab> { using SendingServer::SendingServer; ... };
@@ -35,11 +35,11 @@ public:
     using ReadingServer<module, Interface, IDRMsgOut>::ReadingServer;
 
     int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
-                    AnyUserID owner, int person, int known) override
+                    AnyUserID owner, int person, int known, const QString &again) override
     {
         SendMessages(this->store);          // what the network has fetched since somebody has looked into the folder is not to be called back
         Call call(this->store, ticket, module, Call::Write);
-        const int message = ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, known);
+        const int message = ::SendVersion(call, row, version, {MessageBody(messageXml), unit, address, owner, patient, person}, known, again);
         call.Commit();
         return message;
     }
@@ -52,11 +52,12 @@ public:
     // Open to everybody: the record header shows the sent versions.
     Recordset GetSentVersions(const Ticket &ticket, DataRowID row) override
     {
+        bool mayLeave = false;
         const auto read = [&] {
             Call call(this->store, ticket, 0);
-            return ::GetSentVersions(call, row);
+            return ::GetSentVersions(call, row, mayLeave);
         };
-        if (Recordset sent = read(); !sent.Locate("AckRecv;CalledBack", {{}, false}))
+        if (Recordset sent = read(); !mayLeave)
             return sent;
         SendMessages(this->store);          // the network may have fetched it since somebody has looked into the folder
         return read();

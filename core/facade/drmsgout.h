@@ -16,9 +16,10 @@ public:
     virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;
     // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. "known" is below 0, or the last message of
     // which the user knew that it had left when he sent the record from the "To send" list. 0: it does not stand there any more, since a colleague has sent it;
-    // or it stays there, since a colleague has changed it, or the receiver has got another message meanwhile.
+    // or it stays there, since a colleague has changed it, or the receiver has got another message meanwhile. "again" is the SentSince that the user was told:
+    // a drug that has left since is refused, or the patient would get it twice unasked.
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
-                            AnyUserID owner, int person, int known = -1) = 0;
+                            AnyUserID owner, int person, int known = -1, const QString &again = {}) = 0;
     // The record waits on the "To send" list under this description. Without one it leaves the list, and what still waits in the outbox is called back: that
     // needs the right to send for its owner.
     virtual void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) = 0;

@@ -275,7 +275,7 @@ bool DrugsEditor::Save()
         StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();
     }
-    if (outputs_->Sends() && !Module().MayLeaveTwice(dataRowID))       // only what is stored tells it of the drugs and dosages that leave
+    if (outputs_->Sends() && !Module().MayLeaveTwice(GetSent(dataRowID)))       // only what is stored tells it of the drugs and dosages that leave
         outputs_->Propose(outputs_->cbSend, false);
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
     if (isCorrected)

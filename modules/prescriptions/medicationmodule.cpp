@@ -167,9 +167,8 @@ bool MedicationModule::MayLeaveTwice(const QString &drugs)
 }
 
 // While the message folder was silent the pharmacy may have got the former prescription. What is refused the server does not send.
-bool MedicationModule::MayLeaveTwice(DataRowID record)
+bool MedicationModule::MayLeaveTwice(const Sent &sent)
 {
-    const Sent sent = GetSent(record);
     return !sent.refusal.isEmpty() || sent.sentSince.isEmpty() || MayLeaveTwice(sent.sentSince);
 }
 
@@ -177,11 +176,15 @@ bool MedicationModule::MayLeaveTwice(DataRowID record)
 bool MedicationModule::ProcessDataRow(DataRowID id)
 {
     const QueuedSending *const queued = QueuedSending::current;
-    if (!queued || !queued->isFromList)
+    if (!queued)
         return SendRow(id);
-    if (!MayLeaveTwice(id) || !SendRow(id))
+    const Sent before = GetSent(id);
+    if (queued->isFromList && !MayLeaveTwice(before))
         return false;
-    if (const Sent sent = GetSent(id, queued->version); sent.state == Sent::thisVersion && !sent.former.isEmpty())
+    const QueuedSending asked{queued->row, queued->version, queued->known, queued->isFromList, before.sentSince};
+    if (!SendRow(id))
+        return false;
+    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !sent.former.isEmpty())
         MessageDlgDefault(PharmacyGoesOnWith(sent.former), mtWarning, mbOK);
     return true;
 }

@@ -3,6 +3,8 @@
 #include "modules/prescriptions/medication.h"
 #include "modules/record/recordmodule.h"
 
+struct Sent;
+
 // The data class of the prescriptions of all countries. Their records are entries of the medication list, and in Sweden and Denmark also
 // forms. GetRows gives the entries, GetRow either kind; a form has its lines and packages as children.
 class MedicationModule : public RecordModuleBase {
@@ -33,7 +35,7 @@ public:
     static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it
     static QStringList WhoSends(const Recordset &sentDrug);                     // what still waits of it, and of the drugs beside it
     static bool MayLeaveTwice(const QString &drugs);
-    static bool MayLeaveTwice(DataRowID record);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
+    static bool MayLeaveTwice(const Sent &sent);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read
     void PrintPrescriptions(const QString &reportItem, bool currentOnly);
     void OpenGraph() { OpenFrame(graphKind_, graphState_, DataRowID(-1), graphParameter_); }

@@ -24,7 +24,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
     const int version = queued ? queued->version : record.Int("Version");
     try {
         if (!msgOut.SendVersion(ticket, row, version, messageXml, address, record.Get<UnitID>("UnitID"), record.Get<PatientID>("PatientID"),
-                                record.Get<UserDataID>("OwnedBy"), person, queued ? queued->known : -1)) {
+                                record.Get<UserDataID>("OwnedBy"), person, queued ? queued->known : -1, queued ? queued->again : QString())) {
             const Sent sent = GetSent(row, version);
             const QString has = sent.state == Sent::thisVersion
                                     ? QCoreApplication::translate("Sending", "This has been sent meanwhile, so it has not been sent again.")

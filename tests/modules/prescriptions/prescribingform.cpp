@@ -24,6 +24,20 @@ struct SendingPrescriber : Prescriber {
         clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
         Set(&TZVPrescriptionSettings::prescriberType, QString("LAK"));
     }
+    // As a colleague, what the newest form says.
+    DataRowID WriteAgain(const char *deliveryType)
+    {
+        const IPrescSV::Form former = Form();
+        auto [head, lines, packages] = Ask(&IPrescSV::NewPrescriptionForm);
+        head.Append();
+        CopyFieldValues(head, former[0], {"PatientID", "UnitID", "JournalTypeID", "OwnedBy", "DataDate", "AddressID"});
+        head.Set("DeliveryType", deliveryType);
+        lines.Append();
+        CopyFieldValues(lines, former[1], {"SortOrder", "PrescDataRowID", "DrugID", "Name", "Strength", "Form", "Dosage"});
+        packages.Append();
+        CopyFieldValues(packages, former[2], {"SortOrder", "ArticleNo", "Package", "Quantity", "NplPackID"});
+        return Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
+    }
 };
 
 Amount Cost(QWidget &form) { return ReadAmount(form.findChild<QLineEdit *>("cxCurrencyAmount")->text()).value(); }
@@ -1315,20 +1329,41 @@ private slots:
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
-
-        const IPrescSV::Form former = desk.Form();
-        auto [head, lines, packages] = Ask(&IPrescSV::NewPrescriptionForm);
-        head.Append();
-        CopyFieldValues(head, former[0], {"PatientID", "UnitID", "JournalTypeID", "OwnedBy", "DataDate"});
-        head.Set("DeliveryType", "P");
-        lines.Append();
-        CopyFieldValues(lines, former[1], {"SortOrder", "PrescDataRowID", "Name", "Strength", "Form", "Dosage"});
-        Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
-
-        const Answers answers{mrNo, mrYes};
+        desk.WriteAgain("P");
+        const Answers answers{mrNo};
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
         QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
-        QVERIFY(Send(renewal) && answers.texts.size() == 2 && folders.Waiting() == 1);
+        QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
+        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+    }
+
+    // A colleague has asked for the renewal, and nobody has looked into the folder since. Or the former one leaves while he types his password.
+    void whoSendsFromTheListWhatHasLeftSinceIsAsked()
+    {
+        for (const bool isTyping : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && folders.Waiting() == 1);
+            const DataRowID renewal = desk.WriteAgain("E");
+            std::dynamic_pointer_cast<IDRMsgOut>(CoPrescSV::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, renewal, "Not sent yet");
+            SetNow(Now().AddMinutes(1));
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {isTyping});
+            if (isTyping)
+                AnswerDialog([&](QWidget &dialog) { QVERIFY(!folders.Fetch().isEmpty() && Type(dialog, "EditPassword", "prova") && Trigger(dialog, "btnOK")); });
+            QVERIFY(isTyping || !folders.Fetch().isEmpty());
+
+            const QString question = "Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?";
+            const QueuedSending fromList{renewal, 1, 0};
+            const Answers no{mrNo};
+            const auto send = [&] { return desk.active->FindModule(miPrescription)->ProcessDataRow(renewal); };
+            QVERIFY(!send() && !folders.Waiting() && GetSent(renewal).waitsFor);
+            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg has gone out in another prescription since. This one is not sent." : question));
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            const Answers yes{mrYes};
+            QVERIFY(send() && folders.Waiting() == 1);
+            QCOMPARE(yes.texts, QStringList(question));
+        }
     }
 
     // The pharmacy has got both drugs of the former prescription, and the question named one.
