@@ -291,7 +291,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
     QStringList told, rest;
     for (const auto &[drug, wasCalledBack] : drugs) {
-        const Recordset sent = Module().GetSentDrug(drug.id, Module().IsForm(stored_) ? dataRowID : drug.id);
+        const Recordset sent = Module().GetSentDrug(drug.id, dataRowID);
         const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
         const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
         if (const QString former = sent.Text("Former"); !former.isEmpty())

@@ -721,6 +721,25 @@ private slots:
         }
     }
 
+    // The new ones leave in their place.
+    void whoRenewsWhatStillWaitsIsToldNothing()
+    {
+        for (const int drugs : {1, 2}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID IN (1251, 1252)");
+            auto &module = static_cast<TZVPrescData &>(*desk.active->GetParty()->FindModule(miPresc));
+            QVERIFY(module.ProcessDataRow(DataRowID(1251)) && module.ProcessDataRow(DataRowID(1252)) && folders.Waiting() == 2);
+            module.CopyList = {{DataRowID(1251)}, {DataRowID(1252)}};
+            module.CopyList.resize(drugs);
+            const Answers answers{mrYes};
+            auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+            QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
+            QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 2);
+            QCOMPARE(answers.texts.filter("former prescription of"), QStringList());
+        }
+    }
+
     // Paper would tell a dosage that nobody here has seen, or that is taken no more.
     void whatAColleagueHasCorrectedMeanwhileIsNotPrintedUnseen()
     {
