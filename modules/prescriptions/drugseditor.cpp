@@ -219,7 +219,6 @@ bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
                 drugs << line->DisplayName();
                 since.emplaceBack(line, by);
             }
-    drugs.sort();
     if (!drugs.isEmpty() && !MedicationModule::MayLeaveTwice(drugs.join(", ")))
         return false;
     for (const auto &[line, by] : since)

@@ -985,6 +985,7 @@ private slots:
         QWidget &former = *desk.Edit(replaced);
         QVERIFY(TypeInLine(former, "edtDosage", "2x2") && Trigger(former, "btnSave"));
         QVERIFY2(answers.texts.filter("the prescription for the pharmacy has the former one").size() == 1, qPrintable(answers.texts.join('|')));
+        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg has gone out in another prescription since."));         // before he chooses a pharmacy
     }
 
     // The patient could fetch it twice.
@@ -1047,6 +1048,60 @@ private slots:
                                                 "Still to be sent: " + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
                                                 + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
         }
+    }
+
+    void whoRenewsTwoDrugsOfAWaitingFormHearsOfTheThirdOnce()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        for (const char *const drug : {"dol", "lipi", "kardprov"})
+            QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x1"));
+        QVERIFY(Send(form));
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        const DataRowID last(desk.Newest("PrescSV"));
+        QWidget &renewal = *desk.Copy({{DataRowID(last.value - 2), -1, "A"}, {DataRowID(last.value - 1), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
+        FocusLine(renewal, 0);
+        const Answers answers;
+        QVERIFY(TypeQuantity(renewal, 0, "1") && Send(renewal) && answers.texts.size() == 1);
+        QVERIFY2(answers.texts[0].count("Still to be sent: Kardprov") == 1, qPrintable(answers.texts[0]));
+    }
+
+    void whoCorrectsAFormThatStaysHereHearsWhetherThePharmacyHasIt()
+    {
+        for (const bool isCalledBack : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+            const DataRowID sent(desk.Newest("PrescSVForm"));
+            if (isCalledBack)
+                std::dynamic_pointer_cast<IDRMsgOut>(CoPrescSV::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, sent, {});
+            QVERIFY(isCalledBack || !folders.Fetch().isEmpty());
+            const Answers told;
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+            QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            const Answers answers{mrNo, mrNo};
+            QWidget &editor = *desk.Edit(sent.value);
+            QVERIFY(TypeInLine(editor, "edtDosage", "2x2") && Trigger(editor, "btnSave"));
+            QCOMPARE(answers.texts.filter("the prescription for the pharmacy has the former one").size(), isCalledBack ? 0 : 1);
+        }
+    }
+
+    // Older forms have the tick alone.
+    void whatIsSeenOnAFormIsSentAlsoWhenNothingWasTyped()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "cbNecessary") && Send(form));
+        folders.Refuse();
+        for (const char *const table : {"PrescSV", "PrescSVFormLine"})
+            desk.clinic.Run(QString("UPDATE %1 SET Dosage = REPLACE(Dosage, ' when necessary', '') WHERE Name = 'Dolprov'").arg(table));
+        const Answers yes{mrYes, mrYes};
+        QVERIFY(Send(*desk.Edit(desk.Newest("PrescSVForm"))));
+        QVERIFY(QString::fromUtf8(folders.Fetch()).contains("when necessary"));
     }
 
     // The folder was silent, so the doctor telephones what waits there.
