@@ -126,13 +126,14 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
     if (const QString former = GetSent(id).former; !former.isEmpty())
         told << PharmacyGoesOnWith(former);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
-        drugs << line.DisplayName();
+        if (!line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate())
+            drugs << line.DisplayName();
         if (line.entry)
             waits << WhoSends(GetSentDrug(line.entry, id));
     }
-    if (const QString way = waits.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
+    if (const QString way = drugs.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
         told << IfPrinted();
-    else if (way == "T" && !form.Bool("Done"))
+    else if (way == "T")
         told << IfTelephoned(drugs.join(", "));
     told << waits;
     told.removeDuplicates();

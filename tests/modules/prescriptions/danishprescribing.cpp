@@ -738,7 +738,7 @@ private slots:
             row->SetChecked(true);
         const Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(Questions(answers), QStringList{"Do you want to delete 3 registrations?"});
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If it was printed, the paper can still be dispensed."}));
         QCOMPARE(Joined(AskOfPatient(*desk.active->GetParty(), &IPrescDk::GetCurrentPrescriptions), "DataRowID"), "1202");
         QVERIFY(!RowOf(list, "1x100 stk.", 3));
     }

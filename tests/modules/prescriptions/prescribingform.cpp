@@ -1169,7 +1169,7 @@ private slots:
         const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
                       telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. Only a call can stop that.";
         for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
-                                        {"done", QString()}}) {
+                                        {"done", telephoned}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1182,15 +1182,17 @@ private slots:
             const DataRowID renewed(desk.Newest("PrescSVForm"));
             if (*way == 'P')
                 desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'P' WHERE DataRowID = ?", {renewed});
-            else if (text.isEmpty())
+            else if (*way == 'd')
                 Ask(&IPrescSVWatch::SetPrescriptionReady, renewed);
+            else if (*way == 'e')
+                desk.clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = (SELECT MIN(StartDate) FROM PrescSV)");
             auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
             list->TreeList->FullExpand();
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));        // the newer form
             const Answers told{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
             QCOMPARE(told.texts.value(1), text);
-            QCOMPARE(GetSent(sent).open, text.isEmpty() ? "" : "Dolprov 500 mg");
+            QCOMPARE(GetSent(sent).open, *way == 'd' ? "" : "Dolprov 500 mg");
         }
     }
 
