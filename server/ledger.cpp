@@ -29,9 +29,13 @@ const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &
     return found == messages.rend() ? nullptr : &*found;
 }
 
-bool Ledger::TellsDrug(const Message &message, int drug) const
+int Ledger::EntryTold(const Message &message, int drug) const
 {
-    return std::ranges::any_of(message.tells, [&](int entry) { return DrugOf(entry) == drug; });
+    int newest = 0;
+    for (const int entry : message.tells)
+        if (DrugOf(entry) == drug && (!newest || entry > newest))
+            newest = entry;
+    return newest;
 }
 
 // The receiver, or any, has got the record by a message up to that one. So a later one is a correction there.
@@ -51,7 +55,7 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
         if (each.record == line.record)
             return TellsDrug(each, line.drug);
         return !IsThere(each.record, after, each.receiver) && std::ranges::any_of(each.tells, isInPlace);       // else it corrects that record only
-    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.since > line.record && TakesPlace(each) && isInPlace(each.entry); });
+    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.given > Written(line.record, line.entry) && TakesPlace(each) && isInPlace(each.entry); });
 }
 
 QStringList Ledger::Open(DataRowID id) const
@@ -144,8 +148,8 @@ std::optional<Ledger::Given> Ledger::LastGiven(int drug, const std::function<boo
 {
     const Message *const last = Last([&](const Message &each) { return each.says.contains(drug) && !IsReplaced(each) && message(each); });
     const auto form = std::find_if(byHand_.rbegin(), byHand_.rend(), [&](const ByHand &each) { return DrugOf(each.entry) == drug && byHand(each); });
-    if (form != byHand_.rend() && (!last || form->since > last->record))
-        return Given{form->since, form->told};
+    if (form != byHand_.rend() && (!last || form->given > Written(last->record, EntryTold(*last, drug))))
+        return Given{DataRowID(form->given.first), form->told};
     return last ? std::optional(Given{last->record, last->says[drug], last->Waits()}) : std::nullopt;
 }
 
@@ -183,9 +187,9 @@ bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) 
 bool Ledger::IsInNewerOne(const ByHand &form) const
 {
     const int drug = DrugOf(form.entry);
-    return Last([&](const Message &each) { return each.record > form.since && each.Counts() && each.says.value(drug).isTaken; })
+    return Last([&](const Message &each) { return Written(each.record, EntryTold(each, drug)) > form.given && each.Counts() && each.says.value(drug).isTaken; })
         || std::ranges::any_of(byHand_, [&](const ByHand &each) {
-               return each.since > form.since && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
+               return each.given > form.given && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
            });
 }
 
@@ -244,7 +248,8 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 bool Ledger::IsGivenByHand(const Message &message) const
 {
     return !IsThere(message.record, message.id - 1, message.receiver) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.since > message.record && TakesPlace(each) && TellsDrug(message, DrugOf(each.entry));
+        const int told = EntryTold(message, DrugOf(each.entry));
+        return told && each.given > Written(message.record, told) && TakesPlace(each);
     });
 }
 
@@ -348,7 +353,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E")
             byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), true), ByHand::Way(way[0].unicode()),
-                               std::max(id, rows.Get<DataRowID>("CallID"))});
+                               Written(id, entry, rows.Int("CallID"))});
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)
             line.present << entry;
@@ -362,5 +367,5 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             record->lines << line;
         rows.Next();
     }
-    std::ranges::sort(byHand_, {}, &ByHand::since);
+    std::ranges::sort(byHand_, {}, &ByHand::given);
 }

@@ -8,8 +8,9 @@
 // A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
 // the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
-// A form that is printed or telephoned gives its drugs BY HAND, as it stands now, and later than all records with lower numbers; once somebody has called, later than
-// all that there were then.
+// A form that is printed or telephoned gives its drugs BY HAND, as it stands now.
+// The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old form
+// can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
 class Ledger {
 public:
     struct Message {
@@ -86,12 +87,14 @@ private:
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
     };
+    using Moment = std::pair<int, DataRowID>;
+    static Moment Written(DataRowID record, int entry, int call = 0) { return {std::max({record.value, entry, call}), record}; }
     struct ByHand {
         DataRowID record;
         int entry = 0;
         Message::Told told;
         enum Way { OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = OnPaper;
-        DataRowID since;                // its own number, or that of the call
+        Moment given;
     };
     struct Given {
         DataRowID record;
@@ -110,7 +113,8 @@ private:
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     Message::Told ToldNow(const TakenDrug &drug, int number, bool isLine) const;
     std::optional<Given> LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const;
-    bool TellsDrug(const Message &message, int drug) const;
+    int EntryTold(const Message &message, int drug) const;          // none: it does not tell the drug
+    bool TellsDrug(const Message &message, int drug) const { return EntryTold(message, drug); }
     bool IsInNewerOne(const ByHand &form) const;        // as the patient takes it
     bool IsReadOut(const ByHand &form) const { return form.told.isTaken && !IsInNewerOne(form); }
     bool TakesPlace(const ByHand &form) const;          // of what was written before

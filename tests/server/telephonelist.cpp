@@ -130,11 +130,12 @@ private slots:
         row("TA", "rr", "Dolprov, Lipiprov");
         row("TAU", "rr");
         row("ELAU", "", "Dolprov, Lipiprov");
-        // The pharmacy hears of the new dosage of an old form, whatever was sent in the former one.
-        row("TEDW", "rr", "Dolprov, Lipiprov");
+        // An old form that is written anew in a newer dosage is later than what was sent in the former one.
+        row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
         row("TEFDW", "re");
         row("TPDW", "re");
+        row("TEDEW", "ee");
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {

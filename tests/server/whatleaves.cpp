@@ -156,7 +156,15 @@ struct Account {
             newest = std::max({newest, each.id, each.call});
         return newest;
     }
-    static DataRowID Since(const Letter &form) { return std::max(form.id, form.call); }
+    // When it tells the drug: an old form can be written anew in a newer dosage.
+    std::pair<DataRowID, DataRowID> Time(const Letter &letter, const QList<int> &tells, int line) const
+    {
+        DataRowID time = std::max(letter.id, letter.call);
+        for (const int entry : tells)
+            if (entries[entry].drug == entries[line].drug)
+                time = std::max(time, entries[entry].id);
+        return {time, letter.id};
+    }
     bool IsTakenSo(const Letter &form, int line) const
     {
         return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == form.doses[line]; });
@@ -165,7 +173,7 @@ struct Account {
     bool IsReadOut(const Letter &form, int line) const
     {
         const auto isLater = [&](const Letter &each, int message) {
-            return each.id > Since(form) && std::ranges::any_of(told[message], [&](int entry) { return entries[entry].drug == entries[line].drug; });
+            return IsOfSameDrug(message, {line}) && Time(each, told[message], line) > Time(form, form.lines, line);
         };
         const auto isTaken = [&](const QStringList &says) {
             return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return says.contains(QString("drug %1 x%2").arg(entries[now].drug).arg(entries[now].dose)); });
@@ -175,7 +183,7 @@ struct Account {
             && std::ranges::none_of(letters, [&](const Letter &each) {
                    return (each.state == Letter::Waits && isLater(each, each.message))
                        || (each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int other) {
-                              return entries[other].drug == entries[line].drug && Since(each) > Since(form) && IsTakenSo(each, other)
+                              return entries[other].drug == entries[line].drug && Time(each, each.lines, line) > Time(form, form.lines, line) && IsTakenSo(each, other)
                                   && (!each.call || each.readOut.contains(other));
                           }));
                });
@@ -185,7 +193,7 @@ struct Account {
     {
         return std::ranges::any_of(letters, [&](const Letter &each) {
             return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int line) {
-                return any.contains(line) && Since(each) > since.id && (each.call ? each.readOut.contains(line) : each.byHand != 'T' || IsReadOut(each, line));
+                return any.contains(line) && Time(each, each.lines, line) > Time(since, since.lines, line) && (each.call ? each.readOut.contains(line) : each.byHand != 'T' || IsReadOut(each, line));
             });
         });
     }
@@ -255,8 +263,8 @@ struct Account {
     {
         for (Letter &letter : letters) {
             const QList<int> its = letter.state == Letter::Waits ? letter.lines + told[letter.message] : letter.lines;       // a form can tell a newer dosage that says the same
-            if (&letter == anew || (anew && anew->byHand && letter.id > Since(*anew)) || letter.state == Letter::Deleted
-                || std::ranges::none_of(its, [&](int line) { return changed.contains(line); })
+            const auto isLater = [&](int line) { return anew && anew->byHand && Time(letter, its, line) > Time(*anew, anew->lines, line); };
+            if (&letter == anew || letter.state == Letter::Deleted || std::ranges::none_of(its, [&](int line) { return changed.contains(line) && !isLater(line); })
                 || (anew && letter.state == Letter::Waits && IsCorrection(letter.message, letter.message - 1)))
                 continue;
             letter.isSame = false;

@@ -631,7 +631,7 @@ private slots:
              {std::tuple("T", "edtStrength", "50 mg/g", "memDosage", "2 om dagen", "Hudprov 5 mg/g 2 om dagen"),
               {"T", "memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 2 om dagen"},
               {"N", "edtStrength", "60 mg/g", "memDosage", "4 om dagen", "Hudprov 20 mg/g 4 om dagen"}}) {
-            desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ?", {way});
+            desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ? WHERE DataRowID = ?", {way, last});
             const Answers answers{mrYes, mrYes};
             QWidget &entry = *desk.Edit(desk.Newest("PrescSV"));
             QVERIFY(TypeInLine(entry, onList, corrected) && Trigger(entry, "btnSave"));

@@ -1147,6 +1147,36 @@ private slots:
         QVERIFY(desk.Form(telephoned)[0].Int("Version") == 2 && folders.Waiting() == 2);
     }
 
+    // The renewal says the former dosage, so it cannot leave any more.
+    void whoCorrectsAFormHearsWhatBecomesOfItsRenewal()
+    {
+        for (const auto &[way, isFetched] : {std::pair("T", false), {"T", true}, {"P", false}}) {
+            SendingPrescriber desk;
+            TestPrinter printer;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("Telephone prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+            const int telephoned = desk.Newest("PrescSVForm");
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && folders.Waiting() == 1);
+            QVERIFY(!isFetched || !folders.Fetch().isEmpty());
+            const DataRowID renewed(desk.Newest("PrescSVForm"));
+            desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ? WHERE DataRowID = ?", {way, telephoned});
+            const Answers answers{mrYes, mrYes, mrYes};
+            if (*way == 'P')
+                AnswerDialog([](QWidget &printers) {
+                    AnswerDialog([](QWidget &paper) { Trigger(paper, "btnOK"); });
+                    Trigger(printers, "btnOk");
+                });
+            QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
+            QCOMPARE(GetSent(renewed).open, "");
+            QCOMPARE(answers.texts.mid(*way == 'P'),
+                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."
+                                           : "The former prescription of Dolprov 500 mg does not leave any more."));
+        }
+    }
+
     // The medication list has no words of its own for them.
     void everyKindOfDrugIsReadOutAsItWasWritten()
     {
