@@ -29,17 +29,18 @@ struct Pharmacy : SampleClinic {
             row.Set(field, value);
         row.Set("DataDate", Today());
     }
-    void Take(int drug, const char *dosage)
+    void Take(int drug, const QString &dosage)
     {
         Recordset entry = drugs->NewPrescription(anna);
         Begin(entry);
         entry.Set("Name", drug ? "Lipiprov" : "Dolprov");
-        entry.Set("Dosage", QString(dosage));
+        entry.Set("Dosage", dosage);
         entry.Post();
         former = taken[drug];
         taken[drug] = former ? drugs->SaveDoseChange(anna, entry, former, 1) : drugs->SavePrescription(anna, entry);
     }
-    void Write(DataRowID changed, const char *way)
+    void Write(DataRowID changed, char way) { Write(changed, way, {taken[0], taken[1]}); }
+    void Write(DataRowID changed, char way, const QList<DataRowID> &told)
     {
         IPrescSV::Form written = drugs->GetPrescriptionForm(anna, changed);
         if (!changed)
@@ -50,9 +51,9 @@ struct Pharmacy : SampleClinic {
         written[0].Set("Done", false);
         written[0].Post();
         DeleteAllRecords(written[1]);
-        for (const DataRowID drug : taken) {
+        for (const DataRowID drug : told) {
             written[1].Append();
-            written[1].Set("SortOrder", drug == taken[0] ? 1 : 2);
+            written[1].Set("SortOrder", told.indexOf(drug) + 1);
             written[1].Set("PrescDataRowID", drug);
             CopyFieldValues(written[1], drugs->GetPrescription(anna, drug), {"Name", "Dosage"});
             written[1].Post();
@@ -95,20 +96,26 @@ class TestTelephoneList : public QObject {
     Q_OBJECT
 
 private slots:
-    // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first telephone form anew. "D" and "L" change
+    // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first of these anew. "D" and "L" change
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
+    // 'V' writes the last e-prescription anew, with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
+    // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
     {
         QTest::addColumn<QString>("toTelephone");
         QTest::addColumn<QString>("toSend");
-        const auto row = [](const char *steps, const char *toTelephone, const char *toSend = "") { QTest::newRow(steps) << toTelephone << toSend; };
+        QTest::addColumn<bool>("hasFormer");
+        const auto row = [](const char *steps, const char *toTelephone, const char *toSend = "", bool hasFormer = false) {
+            QTest::newRow(steps) << toTelephone << toSend << hasFormer;
+        };
         // What was changed before the call nobody has read out; afterwards the pharmacy has it.
         row("ETD", "cr", "Dolprov");
         row("ETDO", "", "Dolprov");
         row("ETDOK", "", "Dolprov");
         row("ETDK", "rr");
-        row("ETOD", "");
+        row("ETDOO", "", "Dolprov");
+        row("ETOD", "", "", true);
         row("ETODK", "");
         row("ETDOWO", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
@@ -133,36 +140,54 @@ private slots:
         // An old form that is written anew in a newer dosage is later than what was sent in the former one.
         row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
-        row("TEFDW", "re");
+        row("TEFDW", "re", "", true);
         row("TPDW", "re");
         row("TEDEW", "ee");
+        row("TEDVW", "er");
+        row("TEDVWFR", "rr", "Dolprov");
+        row("TEDWODVF", "");
+        // What the patient takes otherwise has taken the place of nothing.
+        row("TDEFK", "re", "", true);
+        row("TDPK", "re");
+        row("VDVS", "c");
+        row("PEDVW", "");
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {
         QFETCH(QString, toTelephone);
         QFETCH(QString, toSend);
+        QFETCH(bool, hasFormer);
         Pharmacy clinic;
         clinic.Take(0, "1x3");
         clinic.Take(1, "1x1");
-        DataRowID telephoned;
+        DataRowID byHand, sent;
+        char way = 0;
+        int dose = 3;
         for (const char *step = QTest::currentDataTag(); *step; ++step)
             switch (*step) {
             case 'E':
-                clinic.Write({}, "E");
+                clinic.Write({}, 'E');
+                clinic.Send();
+                sent = clinic.form;
+                break;
+            case 'V':
+                clinic.Write(sent, 'E', {clinic.taken[0]});
                 clinic.Send();
                 break;
+            case 'S': clinic.Write({}, 'T', {clinic.former}); break;
             case 'A':
-                clinic.Write({}, "E");
+                clinic.Write({}, 'E');
                 clinic.Ask("Prescription");
                 break;
             case 'U': clinic.Ask({}); break;
             case 'T':
-                clinic.Write({}, "T");
-                telephoned = telephoned ? telephoned : clinic.form;
+            case 'P':
+                clinic.Write({}, *step);
+                if (!byHand)
+                    byHand = clinic.form, way = *step;
                 break;
-            case 'P': clinic.Write({}, "P"); break;
-            case 'W': clinic.Write(telephoned, "T"); break;
-            case 'D': clinic.Take(0, "1x2"); break;
+            case 'W': clinic.Write(byHand, way); break;
+            case 'D': clinic.Take(0, QString("1x%1").arg(++dose)); break;
             case 'L': clinic.Take(1, "1x2"); break;
             case 'K': {
                 Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[0]);
@@ -185,9 +210,10 @@ private slots:
                 clinic.drugs->SavePrescriptionForm(clinic.anna, form[0], form[1], form[2]);
                 break;
             }
-            case 'O': clinic.calls->SetPrescriptionReady(clinic.anna, telephoned); break;
+            case 'O': clinic.calls->SetPrescriptionReady(clinic.anna, byHand); break;
             }
         QCOMPARE(clinic.ToTelephone() + "; " + clinic.ToSend(), toTelephone + "; " + toSend);
+        QCOMPARE(!clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Text("Former").isEmpty(), hasFormer);
     }
 };
 
