@@ -261,8 +261,8 @@ bool DrugsEditor::Save()
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
     QList<PrescEntry> given = TakenOff();
-    for (const DrugLine *const line : lines_)
-        if ((IsNew() || outputs_->Sends() || (line->Origin == loFormLine && IsTyped(*line))) && line->Taken && !line->IsBeside)
+    for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
+        if (line->Taken && !line->IsBeside)
             given << line->Listed;
     QList<Former> former;
     for (const PrescEntry &drug : std::as_const(given))

@@ -26,17 +26,18 @@ bool FormEditor::Save()
     return !missingDrug_ && DrugsEditor::Save();
 }
 
-// They stay on the medication list in the new dosage, which nobody sends now.
+// What is taken off stays on the medication list in the new dosage, which nobody sends now. What is changed on paper, or for the telephone, calls back newer messages.
 QList<PrescEntry> FormEditor::TakenOff() const
 {
     if (IsNew() || !Module().IsForm(stored_))
         return {};
+    const bool isByHand = Output() == outPrinter || Output() == outTelephone;
     const PrescEntries list = Module().ReadList();
     QList<PrescEntry> drugs;
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0])) {
         PrescEntry opened;
         opened.id = line.entry;
-        if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry; }))
+        if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry && !(isByHand && IsTyped(*each)); }))
             if (const std::optional<PrescEntry> taken = Module().TakenOf(list, opened))
                 drugs << *taken;
     }
