@@ -65,7 +65,7 @@ public:
     // the pharmacy goes on with it. "isSeen": the caller may read the other one.
     QString Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
     QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;           // of all its drugs
-    // Of these records, the newest that gives him the drug, if it says that as he takes it and nothing of it is still to leave; else none.
+    // Of these records, the newest that gives him the drug, or the number of the call, if it says that as he takes it and nothing of it is still to leave; else none.
     DataRowID GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const;
     bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;
     bool MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const;       // as he takes it no more: the list of what is to be telephoned knows

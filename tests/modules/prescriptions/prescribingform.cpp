@@ -1424,6 +1424,25 @@ private slots:
         QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
     }
 
+    // Before the call it would have been telephoned no more.
+    void whoRenewsWhatIsTelephonedMeanwhileIsAsked()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+        for (const bool isCalled : {true, false}) {
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
+            if (isCalled)
+                Ask(&IPrescSVWatch::SetPrescriptionReady, DataRowID(desk.Newest("PrescSVForm")));
+            const Answers answers{mrYes};
+            QVERIFY(Send(renewal) && folders.Waiting() == 1);
+            QCOMPARE(answers.texts.filter("prescribe that again").size(), isCalled ? 1 : 0);
+        }
+    }
+
     // A colleague has asked for the renewal, and nobody has looked into the folder since. Or the former one leaves while he types his password.
     void whoSendsFromTheListWhatHasLeftSinceIsAsked()
     {
