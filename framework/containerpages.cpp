@@ -192,7 +192,10 @@ void TZVFramesetContainer::SetFocusedFrame(TZVFrame *frame)
 
 void TZVFramesetContainer::TakeFocus()
 {
-    if (GetActiveFrame())
+    QWidget *const field = focusWidget();
+    if (std::ranges::any_of(FramesBeside(), [field](const TZVFrame *beside) { return beside->isAncestorOf(field); }))
+        field->setFocus();
+    else if (GetActiveFrame())
         ShowFrame(GetActiveFrame());
     else if (navigator_)
         navigator_->setFocus();

@@ -38,6 +38,19 @@ private slots:
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM DataRow WHERE PatientID = 516 AND RecordClass = 50 AND Deleted = 0").toInt(), 1);
     }
 
+    void whoWasWritingTheContactGoesOnThereAfterACall()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
+        auto *const comment = Reminder(client)->findChild<QWidget *>("memComment");
+        comment->setFocus();
+        client.Open("Journal:7:4711#miBookMemo;mcNew;vsNew:-1:");
+        client->containers->CloseActiveCasebook();
+        QCOMPARE(QApplication::focusWidget(), comment);
+        QVERIFY(Trigger(*Reminder(client), "btnCancel"));
+        QVERIFY(client->GetActiveContainer()->GetActiveFrame()->isAncestorOf(QApplication::focusWidget()));
+    }
+
     void theReminderStandsWithTheNewRecordAndGoesWithIt()
     {
         MainWindow client;

@@ -177,8 +177,10 @@ void TZVKontaktData::HideReminder()
 
 void TZVKontaktData::RemoveReminder()
 {
-    if (reminder_->isAncestorOf(reminder_->window()->focusWidget()))        // behind a question, too
+    if (QWidget *const field = reminder_->window()->focusWidget(); reminder_->isAncestorOf(field)) {        // behind a question, too
+        field->clearFocus();
         CaseBook().TakeFocus();
+    }
     reminder_->hide();
     reminder_->deleteLater();           // this may run in the click on its button
     reminder_ = nullptr;
