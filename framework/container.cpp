@@ -408,8 +408,16 @@ QList<TZVFrame *> TZVFramesetContainer::FramesBeside() const
 
 bool TZVFramesetContainer::AskSaveEditingFrames()
 {
+    // Its modules have not heard yet of what was saved just now. They may open an editor for more, or save what belongs to it.
+    const auto isMoreToWrite = [this] {
+        const QList<TZVFrame *> before = GetFrames();
+        QCoreApplication::sendPostedEvents(AppMessages::Instance());
+        return !std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); });
+    };
     for (const QPointer<TZVFrame> frame : GetFrames() + FramesBeside()) {
-        if (!frame || !frame->HasUnsavedChanges())
+        if (isMoreToWrite())
+            return true;
+        if (!(GetFrames() + FramesBeside()).contains(frame.data()) || !frame->HasUnsavedChanges())
             continue;
         ShowFrame(frame);
         const QString module = frame->GetDataModule() ? frame->GetDataModule()->GetCaption() : QString();
@@ -430,10 +438,7 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
             return true;
         }
     }
-    // Its modules have not heard yet of what was saved just now. They may open an editor for more.
-    const QList<TZVFrame *> before = GetFrames();
-    QCoreApplication::sendPostedEvents(AppMessages::Instance());
-    return !std::ranges::all_of(GetFrames(), [&](TZVFrame *frame) { return before.contains(frame); });
+    return isMoreToWrite();
 }
 
 bool TZVFramesetContainer::HasUnsavedChanges() const

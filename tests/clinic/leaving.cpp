@@ -15,6 +15,17 @@ class TestLeaving : public QObject {
         QTest::qWait(1);                // what is deleted later is gone then
         return client.window.GetActiveContainer()->findChild<QWidget *>("frmContactNew");
     }
+    static void Choose(QWidget &reminder, const QString &type)
+    {
+        auto *const types = reminder.findChild<TZVTreeList *>();
+        types->SetSelectedRow(types->FindRow(0, type));
+        QTest::keyClick(types->SubTreeList, Qt::Key_Return);
+    }
+    static int ContactsAt(MainWindow &client, const char *date)
+    {
+        return client.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID JOIN DataRow r ON r.DataRowID = c.DataRowID "
+                                   "WHERE r.PatientID = 516 AND v.DataDate LIKE ?", {date}).toInt();
+    }
 
 private slots:
     void initTestCase() { RegisterModules(); }
@@ -95,22 +106,28 @@ private slots:
     }
 
     // A casebook that counts the time asks for it when the note is saved.
-    void aTypeThatWasChosenGoesAlongWithTheNote()
+    void aTypeThatWasChosenIsStoredForTheTimeOfTheNote()
     {
         MainWindow client;
         client.Open("Journal:23:516#miBookMemo;mcNew;vsNew:-1:");
         TZVFrame *const note = client->GetActiveContainer()->GetActiveFrame();
         QTest::keyClicks(note->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
-        auto *const types = Reminder(client)->findChild<TZVTreeList *>();
-        types->SetSelectedRow(types->FindRow(0, "Telefon"));
-        QTest::keyClick(types->SubTreeList, Qt::Key_Return);
+        Choose(*Reminder(client), "Telefon");
         AnswerDialog([](QWidget &date) { QVERIFY(Type(date, "edtTime", "07:15") && Trigger(date, "btnOk")); });
-        QVERIFY(Trigger(*note, "btnSave"));
-        QTest::qWait(1);
+        QVERIFY(Trigger(*note, "btnSave") && !Reminder(client));
+        QCOMPARE(ContactsAt(client, "%T07:15%"), 1);
+    }
+
+    void theAnswerForTheNoteIsThatForItsContact()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
+        QTest::keyClicks(client->GetActiveContainer()->GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
+        Choose(*Reminder(client), "Telefon");
         const Answers answers{mrYes};
         QVERIFY(!client->GetActiveContainer()->AskSaveEditingFrames());
-        QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
-                                     "WHERE c.Name = 'Telefon' AND v.DataDate LIKE '%T07:15%'").toInt(), 1);
+        QCOMPARE(answers.texts.size(), 1);
+        QCOMPARE(ContactsAt(client, "%"), 1);
     }
 
     void aTalonThatIsWantedForItKeepsTheCasebookOpen()

@@ -101,6 +101,8 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
     if (sender == GetModuleID())
         return ContactEntered();
     isStored_ = true;
+    if (reminder_)
+        reminder_->SaveWithRecord();
     UpdateReminder();
 }
 

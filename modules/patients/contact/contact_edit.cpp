@@ -83,7 +83,8 @@ void TfrmKontaktEdit::Announce(DataRowID)
 }
 
 TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
-    : TZVToolFrame(caseBook), types_(new TZvFrameContacts), type_(new TZVEditDropDown), memComment(ui::MakeField<QPlainTextEdit>("memComment"))
+    : TZVToolFrame(caseBook), types_(new TZvFrameContacts), type_(new TZVEditDropDown), memComment(ui::MakeField<QPlainTextEdit>("memComment")),
+      lblState_(new QLabel)
 {
     using namespace ui;
     setWindowFlags(Qt::SubWindow);          // so that its letters with Alt are none of the page
@@ -95,6 +96,10 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
                 *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     auto *const heading = new QLabel(windowTitle());
     heading->setFont(TextFont(TextStyle::Bold));
+    lblState_->setObjectName("lblState");
+    QPalette colours;
+    colours.setColor(QPalette::WindowText, Look().warning);
+    lblState_->setPalette(colours);
     // The pages need the room: the list drops down, and on a low screen the comment has one line.
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     memComment->setMinimumHeight(28);
@@ -102,7 +107,7 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     TZVfrmPopUp *const list = type_->GetPopUp();
     list->SetContents(types_);
     types_->setMinimumWidth(420);
-    setLayout(column(row(heading, stretch(), btnSave, btnSign, btnCancel, btnHelp),
+    setLayout(column(row(heading, lblState_, stretch(), btnSave, btnSign, btnCancel, btnHelp),
                      row(new QLabel(tr("Contact type:")), type_, line(tr("Comment:"), memComment))));
     const QWidgetList order{type_, memComment, btnSave, btnSign, btnCancel, btnHelp};
     for (int i = 1; i < order.size(); ++i)
@@ -163,6 +168,22 @@ void TZVContactNew::Confirm(bool isSigned)
 {
     isTaken_ = true;                    // also when it cannot be stored now
     TZVToolFrame::Save();
+    Store(isSigned);
+}
+
+void TZVContactNew::SaveWithRecord()
+{
+    if (!isTaken_)
+        return;
+    try {
+        Store(false);
+    } catch (const Error &) {
+        lblState_->setText(tr("The contact is not saved yet"));         // "Save", and the question at closing, tell why
+    }
+}
+
+void TZVContactNew::Store(bool isSigned)
+{
     store(*this, isSigned);
     if (types_->cbxRemember->isChecked())
         TZVContactSettings::SetDefaultContact(termID_);

@@ -42,6 +42,7 @@ public:
     QString GetComment() const;
     bool HasUnsavedChanges() const override { return isTaken_ || !GetComment().isEmpty(); }
     bool Save() override;
+    void SaveWithRecord();              // what was chosen; fails without a message, which would take the next words
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;
@@ -49,10 +50,12 @@ protected:
 
 private:
     void Confirm(bool isSigned);
+    void Store(bool isSigned);
     void GiveUp();
     TZvFrameContacts *const types_;
     TZVEditDropDown *const type_;
     QWidget *const memComment;
+    QLabel *const lblState_;
     TermID termID_;                     // the type in the field; the list may be passing others
     bool isTaken_ = false;              // by the user: before, the standard is only proposed there
 };

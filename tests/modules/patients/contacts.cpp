@@ -289,6 +289,32 @@ private slots:
                                    "WHERE r.PatientID = 516").toString(), stored);
     }
 
+    // The strip stands below the note like a part of it. What was chosen for one day may not wait there for the next one.
+    void whatIsChosenIsStoredWithTheRecordBesideIt()
+    {
+        CaseBooks desk;
+        const auto stored = [&] {
+            return desk.clinic.Value("SELECT GROUP_CONCAT(c.Name || ':' || COALESCE(c.Comment, '')) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID "
+                                     "WHERE r.PatientID = 516").toString();
+        };
+        desk.Show(516);
+        TZVContactSettings::SetDefaultContact(TermID(1201));
+        QVERIFY(SaveRecord(desk) && SaveRecord(desk) && stored().isEmpty());            // the standard is only proposed
+        PassBy(*Reminder(desk), "Brev");
+        Leave(*Reminder(desk), Qt::Key_Escape);
+        QVERIFY(SaveRecord(desk) && stored().isEmpty());
+        Take(*Reminder(desk), "Telefon");
+        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer"));
+        const Answers answers;
+        {
+            const BrokenLine line(1);
+            QVERIFY(SaveRecord(desk) && desk.active->HasUnsavedChanges() && answers.texts.isEmpty());
+            QCOMPARE(Reminder(desk)->findChild<QLabel *>("lblState")->text(), "The contact is not saved yet");
+        }
+        QVERIFY(!SaveRecord(desk) && !desk.active->HasUnsavedChanges());
+        QCOMPARE(stored(), "Telefon:Ringer");
+    }
+
     void whatIsTypedAfterTheTypeIsItsComment()
     {
         CaseBooks desk;
