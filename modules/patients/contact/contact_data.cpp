@@ -1,6 +1,7 @@
 #include "modules/patients/contact/contact_data.h"
 #include "controls/intoview.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/momenttext.h"
 #include "core/facade/contact.h"
 #include "core/session/userrights.h"
 #include "formats/messages/modulemessage.h"
@@ -52,6 +53,11 @@ void TZVKontaktData::Entry(const Contact &contact, IDataRow &entry)
 void TZVKontaktData::PostContactMessage(TZVApplicationEvents &from, const Recordset &contact)
 {
     const auto message = GetParty()->WriteModuleMessageHeader();
+    const TZVPerson owner = FrameData()->GetUser(contact.Get<UserDataID>("OwnedBy"));
+    message.Header().SetDataDate(MomentText(contact.Date("DataDate")));
+    message.Header().OwnedBy().SetID(owner.userID.value);
+    message.Header().OwnedBy().SetName(owner.name);
+    message.Header().OwnedBy().SetTitle(owner.title);
     message.Header().SetSigned(!contact.IsNull("SignedBy"));
     const auto entry = message.Module().Contact().Add();
     entry.SetName(contact.Text("Name"));
@@ -84,15 +90,19 @@ TZVFramesetContainer &TZVKontaktData::CaseBook() const
 // does the page move under the mouse while he fills it in.
 void TZVKontaktData::UpdateReminder()
 {
-    const auto isNew = [this](const TZVFrame *page) {
-        return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
-    };
     TZVUserRights *const rights = TZVUserRights::Instance();
-    if (!isStored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew))
+    if (!stored_ && !IsRecordBegun())
         HideReminder();
     else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
              && IsReminderWanted() && !(isSettled_ = HasServerContact()))
         ShowReminder();
+}
+
+bool TZVKontaktData::IsRecordBegun() const
+{
+    return std::ranges::any_of(CaseBook().GetFrames(), [this](const TZVFrame *page) {
+        return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
+    });
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
@@ -100,9 +110,10 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
     RecordModule::DataRowNew(sender);
     if (sender == GetModuleID())
         return ContactEntered();
-    isStored_ = true;
-    if (reminder_)
-        reminder_->SaveWithRecord();
+    const bool isWaiting = reminder_ && !reminder_->SaveWithRecord();
+    const TZVParty &party = *GetParty();
+    if (!stored_ || !isWaiting)         // what waits keeps its day
+        stored_ = {.ownedBy = party.workFor.userDataID, .dataDate = party.GetDate(), .useTime = party.GetUseTime(), .isPrivate = party.isPrivate};
     UpdateReminder();
 }
 
@@ -128,9 +139,13 @@ void TZVKontaktData::ContactEntered()
 }
 
 // What is being written goes along to the other day or person, and so does the contact that was chosen for it: in some casebooks only saving the note asks for its day.
+// What was chosen for a stored record is stored for the day of that.
 void TZVKontaktData::BeginAnew()
 {
-    isStored_ = isSettled_ = false;
+    if (reminder_ && stored_ && !IsRecordBegun() && !reminder_->SaveWithRecord())
+        return;
+    stored_.reset();
+    isSettled_ = false;
     HideReminder();
     UpdateReminder();
 }
@@ -192,11 +207,18 @@ void TZVKontaktData::SaveContact(const TZVContactNew &chosen, bool isSigned)
 {
     RecordRows row = NewRow();
     WriteHead(row);
+    if (stored_) {                      // of a day that was left meanwhile
+        row.Set("OwnedBy", stored_->ownedBy);
+        row.Set("DataDate", stored_->dataDate);
+        row.Set("UseTime", stored_->useTime);
+        if (stored_->isPrivate)
+            row.Set("Private", true);
+    }
     row.Set("TermID", chosen.GetTermID());
     row.Set("Name", chosen.GetName());
     row.Set("Comment", chosen.GetComment());
     if (isSigned)
-        row.Set("SignedBy", GetParty()->workFor.userDataID);
+        row.Set("SignedBy", row.Get<UserDataID>("OwnedBy"));
     row.Post();
     SaveRows(row);
     PostContactMessage(Events(), row);

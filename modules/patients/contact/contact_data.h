@@ -55,6 +55,7 @@ private:
     TZVFramesetContainer &CaseBook() const;
     void BeginAnew();
     void UpdateReminder();
+    bool IsRecordBegun() const;
     bool IsReminderWanted() const;
     bool HasServerContact() const;
     void ShowReminder();
@@ -63,7 +64,7 @@ private:
     void ContactEntered();
     void SaveContact(const TZVContactNew &chosen, bool isSigned);
 
-    bool isStored_ = false;             // something new, for the day and person for whom the casebook documents
+    std::optional<DataRow> stored_;     // the head of a new record that is stored, for the day and person for whom the casebook documents
     bool isSettled_ = false;            // there is a contact for these, or the user has declined
     QPointer<TZVContactNew> reminder_;
 };

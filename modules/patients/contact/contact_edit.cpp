@@ -171,14 +171,16 @@ void TZVContactNew::Confirm(bool isSigned)
     Store(isSigned);
 }
 
-void TZVContactNew::SaveWithRecord()
+bool TZVContactNew::SaveWithRecord()
 {
     if (!isTaken_)
-        return;
+        return true;
     try {
         Store(false);
+        return true;
     } catch (const Error &) {
         lblState_->setText(tr("The contact is not saved yet"));         // "Save", and the question at closing, tell why
+        return false;
     }
 }
 

@@ -315,6 +315,35 @@ private slots:
         QCOMPARE(stored(), "Telefon:Ringer");
     }
 
+    // Who chooses it only after saving his note, and goes to another day, has chosen it for the note.
+    void whatWasChosenForAStoredRecordKeepsItsDay()
+    {
+        CaseBooks desk;
+        TZVParty &party = *desk.Show(516).GetParty();
+        const UserDataID anna = party.workFor.userDataID;
+        party.SetDate(DateTime(QDate(2024, 6, 14)));
+        party.isPrivate = true;
+        QVERIFY(SaveRecord(desk));
+        Take(*Reminder(desk), "Telefon");
+        party.isPrivate = false;
+        party.workFor = desk.session.GetUser(UserDataID(100013));
+        party.SetDate(DateTime(QDate(2024, 6, 15)));
+        QString told;
+        desk.Open<TfrmKontaktOverView>(overview)->Events().SetOnNewWithData([&](TModuleID, const QString &text) { told = text; });
+        {
+            const BrokenLine line(1);
+            Tell(desk, amWorkForChanged);
+            QVERIFY(Reminder(desk) && desk.active->HasUnsavedChanges());
+        }
+        Tell(desk, amDateChanged);
+        QVERIFY(!Reminder(desk) && SaveRecord(desk));
+        QCOMPARE(desk.clinic.Value("SELECT v.OwnedBy || ' ' || v.DataDate || ' ' || r.Private FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
+                                   "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516").toString(),
+                 QString("%1 2024-06-14T00:00:00.000 1").arg(anna.value));
+        const auto header = GetZRKModuleMessage(LoadXMLText(told)).Header();
+        QVERIFY(header.DataDate().startsWith("2024-06-14") && header.OwnedBy().Name() == desk.session.user.name);
+    }
+
     void whatIsTypedAfterTheTypeIsItsComment()
     {
         CaseBooks desk;
