@@ -1,4 +1,5 @@
 #include "frames/editframebase.h"
+#include "controls/fields/searchfield.h"
 #include "controls/layout.h"
 #include "controls/recordheader.h"
 #include "core/base/recordset.h"
@@ -48,6 +49,8 @@ void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
         const QScopedValueRollback signing(signStored_, &signStored);   // so that a later save does not sign
         if (!Save())
             return;
+    } else if (!SearchField::MayBeLeft(this)) {
+        return;
     } else {
         signStored();
         PostDataRowSigned(dataRowID);

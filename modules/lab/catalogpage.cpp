@@ -1,5 +1,6 @@
 #include "modules/lab/catalogpage.h"
 #include "controls/basics.h"
+#include "controls/fields/searchfield.h"
 #include "controls/lists/selectfound.h"
 #include "controls/previewslide.h"
 #include "controls/secondclick.h"
@@ -36,6 +37,7 @@ LabCatalogPage::LabCatalogPage(const LabCatalog &catalog, bool withInformation)
     dbgAnalysis->SubTreeList->SetMultiSelect(true);
     dbgAnalysis->SubTreeList->viewport()->installEventFilter(this);
 
+    new SearchField(edtFind);
     on(edtFind, &QLineEdit::textChanged, this, &LabCatalogPage::FilterAnalysis);
     on(edtFind, &QLineEdit::returnPressed, this, &LabCatalogPage::Add);
     for (const QComboBox *const filter : {cmbSelCategory, cmbSelSpeci})
@@ -150,6 +152,8 @@ bool LabCatalogPage::CanAdd() const
 
 void LabCatalogPage::Add()
 {
+    if (!TypedField::Check(parentWidget()))             // Enter takes nothing that the arrow beside would not
+        return;
     std::vector<TAnaCataRec> chosen;
     if (IsOnGroups()) {
         chosen = catalog_.AnalysesOf(twAnaGroups->GetFocusedRow());
@@ -160,6 +164,8 @@ void LabCatalogPage::Add()
         ClearMarks();
         edtFind->selectAll();
     }
+    if (!chosen.empty())
+        edtFind->setModified(false);
     for (const TAnaCataRec &analysis : chosen)
         emit Picked(analysis);
     SecondClickGuard::RowAdded();

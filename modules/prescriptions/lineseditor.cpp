@@ -1,4 +1,5 @@
 #include "modules/prescriptions/lineseditor.h"
+#include "controls/fields/searchfield.h"
 #include "controls/fields/termeditors.h"
 #include "controls/imagelists.h"
 #include "controls/layout.h"
@@ -207,9 +208,7 @@ template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::ShowS
 
 template<class DataClass, class Line> bool LinesEditorOf<DataClass, Line>::ValidateLines()
 {
-    // Who mistyped a name, and does not look up, believes that it stands on the form.
-    if (this->Searches() && !lines_.isEmpty()
-        && !IsOnPurpose({LinesEditor::tr("Nothing was chosen in the search."), LinesEditor::tr("Do you want to save all the same?")}))
+    if (this->Searches() && !lines_.isEmpty() && !SearchField::IsLeftOnPurpose())
         return false;
     const int focused = this->TreeListDrugArt->GetSelectedRow();
     CommitOpenCells(this);

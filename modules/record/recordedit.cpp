@@ -1,5 +1,5 @@
 #include "modules/record/recordedit.h"
-#include "controls/fields/typedfield.h"
+#include "controls/fields/searchfield.h"
 #include "controls/lists/onpicked.h"
 #include "controls/pickpage.h"
 #include "controls/secondclick.h"
@@ -323,6 +323,8 @@ void RecordEditBase::WriteHeads()
 bool RecordEditBase::Save()
 {
     EditFrameBase::Save();
+    if (!SearchField::MayBeLeft(this))
+        return false;
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     if (!rows.IsEmpty())

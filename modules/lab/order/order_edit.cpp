@@ -113,8 +113,6 @@ void TfrmLabOrderEdit::ConnectPages()
     on(catalogPage_, &LabCatalogPage::ChoiceChanged, this, [this] { btnAddAna->setEnabled(catalogPage_->CanAdd()); });
     on(catalogPage_, &LabCatalogPage::OpenCommand, this, [this](const QString &command) { ExecuteCommand(command); });
     on(catalogPage_, &LabCatalogPage::Picked, this, [this](const TAnaCataRec &analysis) {
-        if (!TypedField::Check(addInfo_))
-            return;
         ordered_->AddAnalysis(analysis);
         addInfo_->AddInfoTypesForAnalysis(analysis);
     });

@@ -122,6 +122,51 @@ private slots:
         QCOMPARE(enter(700), 2);            // two samples are wanted
     }
 
+    // The second name is mistyped, or was not confirmed.
+    void anAnalysisThatWasSearchedForIsNotMissingUnheard()
+    {
+        const QString question = "Nothing was chosen in the search.\r\nDo you want to save all the same?";
+        CaseBooks desk;
+        DataRowID order = Newest(desk);
+        auto &edit = NewOrder(desk);
+        for (const char *const typed : {"hb\n", "kraet\n", "krea"})
+            QVERIFY(Type(edit, "edtFind", typed));
+        for (const char *const button : {"btnSave", "btnSign"}) {
+            const Answers no{mrNo};
+            QVERIFY(Trigger(edit, button));
+            QCOMPARE(no.texts, QStringList(question));
+            QCOMPARE(Newest(desk), order);
+        }
+        QVERIFY(Type(edit, "edtFind", "krea\n") && Trigger(edit, "cbSend"));
+        const Answers none;
+        QVERIFY(Trigger(edit, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
+        order = Newest(desk);
+        QCOMPARE(Order(order).analyses.size(), 2u);
+
+        auto &stored = EditOrder(desk, order);              // which no save would sign
+        QVERIFY(Type(stored, "edtFind", "gluc"));
+        const Answers no{mrNo};
+        QVERIFY(Trigger(stored, "btnSign"));
+        QCOMPARE(no.texts, QStringList(question));
+        QVERIFY(!Order(order).signedBy);
+    }
+
+    void whoComesBackToTheOrderSearchesAnew()
+    {
+        CaseBooks desk;
+        auto &edit = NewOrder(desk);
+        QVERIFY(QTest::qWaitForWindowActive(edit.window()) && Type(edit, "edtFind", "hb\n"));
+        auto *const other = desk.Open<TZVFrame>("miLab;mcOverView;-1:");
+        QVERIFY(other && other != &edit);
+        other->setFocus();
+        other->CloseFrame();
+        QVERIFY(edit.findChild<QLineEdit *>("edtFind")->hasFocus());
+        QTest::keyClicks(QApplication::focusWidget(), "krea");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+        QCOMPARE(Selected(edit), QStringList({"B-Hb", "P-Kreatinin"}));
+    }
+
     void goesToTheLaboratoryThatIsShown()
     {
         CaseBooks desk;
