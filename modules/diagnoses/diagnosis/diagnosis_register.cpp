@@ -1,3 +1,4 @@
+#include "controls/fields/searchfield.h"
 #include "controls/imagelists.h"
 #include "controls/lists/fillanew.h"
 #include "controls/lists/onpicked.h"
@@ -57,6 +58,7 @@ QWidget *TfrmDiagnoseNew::MakeSources()
         UpdateSource();
     });
     on(pgcDiagnose, &QTabWidget::currentChanged, this, &TfrmDiagnoseNew::UpdateSourcePage);
+    new SearchField(edtDiaSeek);
     on(edtDiaSeek, &QLineEdit::textChanged, this, &TfrmDiagnoseNew::UpdateSource);
     on(edtDiaSeek, &QLineEdit::returnPressed, btnDiaSeek, &QPushButton::click);
     on(btnDiaSeek, &QPushButton::clicked, this, &TfrmDiagnoseNew::FindDiagnoses);
@@ -279,6 +281,7 @@ void TfrmDiagnoseNew::AddChosenDiagnosis(bool asComplement)
         chosen.forceLink = source.forceLink;
         Add(chosen);
     }
+    edtDiaSeek->setModified(false);
     SecondClickGuard::RowAdded();
     if (settings_.toComment && pgcDiagnose->currentIndex() != Complements)
         memComment->setFocus();

@@ -103,6 +103,20 @@ private slots:
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList({"Akut laryngofaryngit", "Astma"}));
     }
 
+    void aDiagnosisThatWasSearchedForIsNotMissingUnheard()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
+        Choose(*edit, "J06.0");
+        Find(*edit, "astmma");
+        const Answers no{mrNo};
+        QVERIFY(Trigger(*edit, "btnSave"));
+        QCOMPARE(no.texts, QStringList("Nothing was chosen in the search.\r\nDo you want to save all the same?"));
+        Choose(*edit, "astma");
+        QVERIFY(edit->Save());
+        QCOMPARE(no.texts.size(), 1);
+    }
+
     void oneDiagnosisIsOfBothKinds()
     {
         CaseBooks desk;
