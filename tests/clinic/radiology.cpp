@@ -199,6 +199,17 @@ private slots:
         QVERIFY(Text(desk.View(desk.Newest())).contains("Pregnant: True"));
     }
 
+    void anExaminationThatWasSearchedForIsNotMissingUnheard()
+    {
+        Desk desk(maria);
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        QVERIFY(Pick(order, "Handled") && Type(order, "EditFilter", "armbaage"));
+        const Answers no{mrNo};
+        QVERIFY(!desk.editor->Save());
+        QCOMPARE(no.texts, QStringList("Nothing was chosen in the search.\r\nDo you want to save all the same?"));
+        QCOMPARE(order.focusWidget(), order.findChild<QWidget *>("EditFilter"));
+    }
+
     void aCopySendsThePatientOfToday()
     {
         Desk desk(maria);

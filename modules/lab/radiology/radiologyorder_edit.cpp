@@ -1,6 +1,7 @@
 #include "modules/lab/radiology/radiologyorder_edit.h"
 #include "controls/basics.h"
 #include "controls/fields/choicebox.h"
+#include "controls/fields/searchfield.h"
 #include "controls/fields/termeditors.h"
 #include "controls/lists/onpicked.h"
 #include "controls/lists/selectfound.h"
@@ -103,6 +104,7 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
             return CatalogueChanged();
         ComboLists->setCurrentIndex(catalogue_);
     });
+    new SearchField(EditFilter);
     on(EditFilter, &QLineEdit::textChanged, this, [this] { FilterExaminations(); });
     on(PageExaminations, &QTabWidget::currentChanged, this, [this] {
         ShowDetails();
@@ -254,6 +256,7 @@ void TZVRadiologyOrder1::AddFocused()
 
 void TZVRadiologyOrder1::AppendExamination(const RadiologyItem &item)
 {
+    EditFilter->setModified(false);                     // also when he writes by hand what he has not found
     TZVTreeListRow *const row = cxTLExam->AddRow(0, false, item.name);
     row->GetCell(colCode)->SetText(item.code);
     row->GetCell(colLocation)->SetText(LocationCodeToText(item.location));

@@ -1,5 +1,6 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
+#include "controls/fields/searchfield.h"
 #include "controls/fields/termeditors.h"
 #include "controls/fields/timepicker.h"
 #include "controls/lists/datecells.h"
@@ -160,7 +161,7 @@ bool TZVRadiologyOrder1::CanSave(QString &message, bool &show)
     if (!CheckDates() || !CheckDiagnosisNames(*diagnoses_))
         return false;
     if (cxTLExam->GetRowCount())
-        return CheckMandatoryFields();
+        return SearchField::MayBeLeft(this) && CheckMandatoryFields();
     MessageDlgDefault(message = tr("Examination required"), mtError, mbOK);
     return false;
 }
