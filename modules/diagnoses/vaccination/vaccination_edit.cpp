@@ -1,5 +1,6 @@
 #include "modules/diagnoses/vaccination/vaccination_edit.h"
 #include "controls/fields/choicebox.h"
+#include "controls/fields/searchfield.h"
 #include "controls/linktext.h"
 #include "controls/modulebar.h"
 #include "controls/pickpage.h"
@@ -296,9 +297,11 @@ bool TfrmVaccinationEdit::Save()
         MessageDlgDefault(tr("No vaccines registered"), mtError, mbOK);
         return false;
     }
-    if (IsNew() && given_.isEmpty() && !TreeList->GetFocusedRow()) {        // none begins with what was typed to find it
-        MessageDlgDefault(tr("Choose a vaccine."), mtWarning, mbOK);
-        return false;
+    if (IsNew() && !TreeList->GetFocusedRow()) {        // none begins with what was typed to find it
+        if (given_.isEmpty())
+            MessageDlgDefault(tr("Choose a vaccine."), mtWarning, mbOK);
+        if (given_.isEmpty() || !SearchField::IsLeftOnPurpose())
+            return false;
     }
     QStringList lost = OnlyTyped();
     if (given_.isEmpty())

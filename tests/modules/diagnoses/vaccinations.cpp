@@ -145,7 +145,10 @@ private slots:
         QTest::keyClicks(edit->findChild<TZVTreeList *>("TreeList")->SubTreeList, "hibx");
         const Answers answers;
         QVERIFY(!edit->Save());
-        QCOMPARE(answers.texts, QStringList{"Choose a vaccine."});
+        QTest::qWait(1000);                 // then another name begins
+        QTest::keyClicks(edit->findChild<TZVTreeList *>("TreeList")->SubTreeList, "tbe hibx");
+        QVERIFY(!edit->Save());
+        QCOMPARE(answers.texts, QStringList({"Choose a vaccine.", "Nothing was chosen in the search.\r\nDo you want to save all the same?"}));
     }
 
     void aStoredOneIsChanged()
