@@ -92,7 +92,7 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
     setWindowTitle(tr("Contact, reminder"));
     viewState = vsNew;
     helpContext = 6006;
-    QPushButton *const btnSave = button("btnSave", tr("Save")), *const btnSign = button("btnSign", tr("Si&gn")),
+    QPushButton *const btnSave = button("btnSave", tr("&Save")), *const btnSign = button("btnSign", tr("Si&gn")),
                 *const btnCancel = button("btnCancel", tr("Cancel")), *const btnHelp = button("btnHelp", tr("Help"));
     auto *const heading = new QLabel(windowTitle());
     heading->setFont(TextFont(TextStyle::Bold));

@@ -353,6 +353,9 @@ private slots:
         Take(*Reminder(desk), "Telefon");
         QTest::keyClicks(QApplication::focusWidget(), "Ringer i morgon");
         QVERIFY(Reminder(desk) && Reminder(desk)->GetComment() == "Ringer i morgon");
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_S, Qt::AltModifier);
+        QTRY_VERIFY(!Reminder(desk));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Ringer i morgon'").toInt(), 1);
     }
 
     // In the reminder, Alt+S and Alt+G are not meant for the record that is still being written beside it.
