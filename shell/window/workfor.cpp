@@ -58,6 +58,7 @@ void WorkForChoice::AddDropDown(QToolBar *bar)
     delete dropDown_;
     dropDown_ = new TZVEditDropDown;
     dropDown_->setObjectName("edtWorkFor");
+    dropDown_->setFocusPolicy(Qt::TabFocus);            // after a click the next words are meant for what was being written
     dropDown_->setToolTip(tr("Select date/care provider"));
     bar->addWidget(dropDown_);
     on(dropDown_.get(), &TZVEditDropDown::PopUp, this, [this](TZVfrmPopUp *form) {

@@ -211,20 +211,24 @@ private slots:
     void choosesTheDateInTheToolBar()
     {
         MainWindow client;
-        client.Open("Journal:7:4711#");
+        client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
+        QWidget *const note = NoteFrame::In(client)->edit;
+        note->setFocus();
         QAction *const action = client->actions->Get("act13SelectCareSupply");
         auto *const bar = client->form.ControlBar_Top->addToolBar("");
         action->setProperty("tag", QVariant::fromValue<QObject *>(bar));
         action->trigger();
         action->setProperty("tag", {});
         auto *const field = bar->findChild<TZVEditDropDown *>();
+        bar->show();
         QVERIFY(field && field->text().isEmpty());
         for (const char *const button : {"btnCancel", "btnOk"}) {
-            field->DropDown();
+            QTest::mouseClick(field, Qt::LeftButton);
             Type(*field->GetPopUp(), "edtDate", "2024-06-07");
             Trigger(*field->GetPopUp(), button);
         }
         QCOMPARE(field->text(), "2024-06-07  Anna Berg");
+        QVERIFY(note->hasFocus());
         client->SwitchToContainer(0);
         QCOMPARE(field->text(), "");
 
