@@ -316,16 +316,23 @@ private slots:
     }
 
     // Who chooses it only after saving his note, and goes to another day, has chosen it for the note.
+    void whatWasChosenForAStoredRecordKeepsItsDay_data()
+    {
+        QTest::addColumn<bool>("isPrivate");
+        QTest::newRow("private") << true;
+        QTest::newRow("before a private one") << false;
+    }
     void whatWasChosenForAStoredRecordKeepsItsDay()
     {
+        QFETCH(bool, isPrivate);
         CaseBooks desk;
         TZVParty &party = *desk.Show(516).GetParty();
         const UserDataID anna = party.workFor.userDataID;
         party.SetDate(DateTime(QDate(2024, 6, 14)));
-        party.isPrivate = true;
+        party.isPrivate = isPrivate;
         QVERIFY(SaveRecord(desk));
         Take(*Reminder(desk), "Telefon");
-        party.isPrivate = false;
+        party.isPrivate = !isPrivate;
         party.workFor = desk.session.GetUser(UserDataID(100013));
         party.SetDate(DateTime(QDate(2024, 6, 15)));
         QString told;
@@ -339,7 +346,7 @@ private slots:
         QVERIFY(!Reminder(desk) && SaveRecord(desk));
         QCOMPARE(desk.clinic.Value("SELECT v.OwnedBy || ' ' || v.DataDate || ' ' || r.Private FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
                                    "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516").toString(),
-                 QString("%1 2024-06-14T00:00:00.000 1").arg(anna.value));
+                 QString("%1 2024-06-14T00:00:00.000 %2").arg(anna.value).arg(int(isPrivate)));
         const auto header = GetZRKModuleMessage(LoadXMLText(told)).Header();
         QVERIFY(header.DataDate().startsWith("2024-06-14") && header.OwnedBy().Name() == desk.session.user.name);
     }
