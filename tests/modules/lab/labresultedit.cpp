@@ -104,6 +104,18 @@ private slots:
             QCOMPARE(sample.sampleTime, DateTime(Today().AddDays(-2).ToQDate(), {8, 15}));
     }
 
+    void whoWritesValuesHasLeftTheRegister()
+    {
+        Desk desk;
+        QWidget &form = desk.New("FromOverView|True");
+        QVERIFY(desk.Pick("B-Hb") && Type(form, "edtFind", "kraet"));
+        const Answers no{mrNo};
+        QVERIFY(!desk.editor->Save());
+        QCOMPARE(no.texts, QStringList("Nothing was chosen in the search.\r\nDo you want to save all the same?"));
+        QVERIFY(Trigger(form, "btnCatalog") && desk.editor->Save());
+        QCOMPARE(no.texts.size(), 1);
+    }
+
     void aMistypedSampleDateIsNotLeftBehind()
     {
         Desk desk;
