@@ -31,7 +31,10 @@ DrugSearch::DrugSearch(const Names &names, const QString &sameAtcCaption, int sh
         else if (cxTreeList->GetFocusedRow())
             ShowPreview();
     });
-    on(SearchText, &QLineEdit::textChanged, this, [this](const QString &text) { btnSearch->setEnabled(text.size() >= shortestSearch_); });
+    on(SearchText, &QLineEdit::textChanged, this, [this](const QString &text) {
+        btnSearch->setEnabled(text.size() >= shortestSearch_);
+        Fill([] {});                                    // or "Prescribe" would take the former drug
+    });
     on(SearchText, &QLineEdit::returnPressed, btnSearch, &QPushButton::click);
     on(btnSearch, &QPushButton::clicked, this, &DrugSearch::Search);
     on(btnAtc, &QPushButton::clicked, this, [this] {

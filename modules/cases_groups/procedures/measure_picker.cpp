@@ -84,6 +84,7 @@ TfrMeasure::TfrMeasure(CaseBookID caseBook, const MeasureChoice &preset)
     });
     on(edtMSeek, &QLineEdit::textChanged, this, [this](const QString &text) {
         btnSeek->setEnabled(!text.isEmpty());
+        FindAnew(*cxgMeasure, [] {});           // or "Add" would take the former procedure
         emit Changed();
     });
     on(btnSeek, &QPushButton::clicked, this, [this] { Seek(); });

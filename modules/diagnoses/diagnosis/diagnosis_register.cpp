@@ -59,7 +59,10 @@ QWidget *TfrmDiagnoseNew::MakeSources()
     });
     on(pgcDiagnose, &QTabWidget::currentChanged, this, &TfrmDiagnoseNew::UpdateSourcePage);
     new SearchField(edtDiaSeek);
-    on(edtDiaSeek, &QLineEdit::textChanged, this, &TfrmDiagnoseNew::UpdateSource);
+    on(edtDiaSeek, &QLineEdit::textChanged, this, [this] {
+        FindAnew(*cxDiaSeek, [] {});                    // or "Add" would take the former diagnosis
+        UpdateSource();
+    });
     on(edtDiaSeek, &QLineEdit::returnPressed, btnDiaSeek, &QPushButton::click);
     on(btnDiaSeek, &QPushButton::clicked, this, &TfrmDiagnoseNew::FindDiagnoses);
     on(qApp, &QApplication::focusChanged, this, &TfrmDiagnoseNew::UpdateSource);

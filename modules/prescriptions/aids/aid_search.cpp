@@ -51,14 +51,18 @@ TZVAidSearch::TZVAidSearch()
     setFocusProxy(edtSearch);
 
     const TZVCustomcxTreeList *const list = cxTreeList->SubTreeList;
-    on(edtSearch, &QLineEdit::textChanged, this, [this](const QString &text) { btnSearchDrug->setEnabled(text.size() > 2); });
-    on(edtSearch, &QLineEdit::returnPressed, this, [this] { btnSearchDrug->click(); });
-    on(btnSearchDrug, &QPushButton::clicked, this, &TZVAidSearch::Search);
-    on(cmbRegisterCx, &QComboBox::currentIndexChanged, this, [this] {
-        FindAnew(*cxTreeList, [] {});           // nothing was looked for there
+    const auto forget = [this] {                // nothing was looked for yet
+        FindAnew(*cxTreeList, [] {});
         ShowPreview();
         emit FocusedArticleChanged();
+    };
+    on(edtSearch, &QLineEdit::textChanged, this, [=, this](const QString &text) {
+        btnSearchDrug->setEnabled(text.size() > 2);
+        forget();
     });
+    on(edtSearch, &QLineEdit::returnPressed, this, [this] { btnSearchDrug->click(); });
+    on(btnSearchDrug, &QPushButton::clicked, this, &TZVAidSearch::Search);
+    on(cmbRegisterCx, &QComboBox::currentIndexChanged, this, forget);
     OnPicked(cxTreeList, this, [this] { Choose(); });
     on(list, &TZVCustomcxTreeList::FocusedNodeChanged, this, [this] { emit FocusedArticleChanged(); });
     on(list, &TZVCustomcxTreeList::SelectRow, this, &TZVAidSearch::ShowPreview);

@@ -101,6 +101,7 @@ private slots:
         for (const char key : std::string("J06.0\r\rJ45\r\r"))
             QTest::keyClick(QApplication::focusWidget(), key);
         QCOMPARE(Cells(*edit, "cxtlChoosen", 0), QStringList({"Akut laryngofaryngit", "Astma"}));
+        QVERIFY(Type(*edit, "edtDiaSeek", "I10") && !Trigger(*edit, "btnAdd"));         // nothing was looked for yet
     }
 
     void aDiagnosisThatWasSearchedForIsNotMissingUnheard()

@@ -76,7 +76,7 @@ private slots:
         QCOMPARE(head.Text("Comment"), "Ring innan");
     }
 
-    void enterTakesNoArticleWhenAnotherNameIsTyped()
+    void noArticleIsTakenWhenAnotherNameIsTyped()
     {
         CaseBooks desk;
         const SampleSil sil(desk.clinic);
@@ -86,6 +86,7 @@ private slots:
         QTest::keyClicks(found, "stomi");
         for (int press = 0; press < 2; ++press)
             QTest::keyClick(found, Qt::Key_Return);
+        QVERIFY(Type(*edit, "edtSearch", "komp") && Trigger(*edit, "btnSearchDrug") && Type(*edit, "edtSearch", "stomi") && !Trigger(*edit, "btnPrescribe"));
         QCOMPARE(edit->findChild<TZVTreeList *>("TreeListArt")->GetRowCount(), 0);
     }
 

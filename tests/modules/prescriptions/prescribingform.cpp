@@ -106,7 +106,7 @@ private slots:
     }
 
     // The drug service did not answer when the first drug was taken. Who writes on without looking up is still in the list.
-    void enterTakesNoDrugWhenAnotherNameIsTyped()
+    void noDrugIsTakenWhenAnotherNameIsTyped()
     {
         Prescriber desk;
         QWidget &form = *desk.New();
@@ -115,6 +115,7 @@ private slots:
         QTest::keyClicks(found, "warprov");
         for (int press = 0; press < 2; ++press)
             QTest::keyClick(found, Qt::Key_Return);
+        QVERIFY(SearchDrug(form, "dolprov") && Type(form, "SearchTextDrug", "warprov") && !Trigger(form, "btnPrescribe"));
         QCOMPARE(form.findChild<TZVTreeList *>("TreeListDrugArt")->GetRowCount(), 0);
     }
 
