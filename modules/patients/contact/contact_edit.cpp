@@ -173,7 +173,7 @@ void TZVContactNew::Confirm(bool isSigned)
 
 bool TZVContactNew::SaveWithRecord()
 {
-    if (!isTaken_)
+    if (!termID_ || !HasUnsavedChanges())
         return true;
     try {
         Store(false);

@@ -42,7 +42,7 @@ public:
     QString GetComment() const;
     bool HasUnsavedChanges() const override { return isTaken_ || !GetComment().isEmpty(); }
     bool Save() override;
-    bool SaveWithRecord();              // what was chosen. False: it could not be stored, and is told without a message, which would take the next words
+    bool SaveWithRecord();              // what was chosen, or commented. False: it could not be stored, and is told without a message, which would take the next words
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

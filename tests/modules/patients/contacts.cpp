@@ -313,6 +313,9 @@ private slots:
         }
         QVERIFY(!SaveRecord(desk) && !desk.active->HasUnsavedChanges());
         QCOMPARE(stored(), "Telefon:Ringer");
+        desk.Show(514);
+        QVERIFY(SaveRecord(desk) && Type(*Reminder(desk), "memComment", "Hosta") && !SaveRecord(desk));         // the standard is what he comments
+        QCOMPARE(desk.clinic.Value("SELECT Name FROM Contact WHERE Comment = 'Hosta'").toString(), "Besök");
     }
 
     // Who chooses it only after saving his note, and goes to another day, has chosen it for the note.
