@@ -3,6 +3,11 @@
 
 SearchField::SearchField(QLineEdit *field) : TypedField(field, [] { return QString(); }) {}
 
+bool SearchField::IsText() const
+{
+    return static_cast<QLineEdit *>(parent())->isModified();
+}
+
 bool SearchField::MayBeLeft(QWidget *form)
 {
     for (const SearchField *const search : form->findChildren<SearchField *>()) {

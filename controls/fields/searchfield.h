@@ -8,6 +8,7 @@ class SearchField : public TypedField {
 
 public:
     explicit SearchField(QLineEdit *field);
+    bool IsText() const override;                       // half typed
 
     // Who mistyped a name, and does not look up, believes that it stands on the form: he is asked before it is stored or given out.
     static bool MayBeLeft(QWidget *form);               // also where nothing is typed

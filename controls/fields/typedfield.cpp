@@ -31,7 +31,7 @@ public:
 private:
     static bool IsTypedAnew(const QObject *field)
     {
-        const auto isAnew = [](const TypedField *typed) { return !typed->isText; };
+        const auto isAnew = [](const TypedField *typed) { return !typed->IsText(); };
         return field && std::ranges::any_of(field->findChildren<TypedField *>(QString(), Qt::FindDirectChildrenOnly), isAnew);
     }
     // A user who turns to a number or a date means to type another one. Qt selects it for Tab only. The press that gives the focus sets the
@@ -110,7 +110,7 @@ void BringTabsToFront(QWidget *field, const QWidget *form)
 }
 
 TypedField::TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle, bool isText)
-    : QObject(field), isText(isText), take_(std::move(take)), settle_(std::move(settle))
+    : QObject(field), take_(std::move(take)), settle_(std::move(settle)), isText_(isText)
 {
     static QPointer<FieldGuard> guard;
     if (!guard)
@@ -136,7 +136,7 @@ QString TypedField::FindFault(QWidget *form)
         if (field != form && !field->isVisibleTo(form))
             continue;
         field->setFocus(Qt::TabFocusReason);
-        if (typed->isText)
+        if (typed->IsText())
             EditOf(field)->end(false);
         else
             EditOf(field)->selectAll();                 // what is typed now takes its place

@@ -10,7 +10,7 @@ public:
     // "settle" does what leaving the field would do.
     TypedField(QWidget *field, std::function<QString()> take, std::function<void()> settle = {}, bool isText = false);
 
-    const bool isText;                                  // whoever turns to it goes on writing, and means no other one
+    virtual bool IsText() const { return isText_; }     // whoever turns to it goes on writing, and means no other one
 
     static void Mark(QWidget *field, bool isFaulty);
     static bool Check(QWidget *form);                   // all such fields in it; false: the user has been told
@@ -24,4 +24,5 @@ private:
     static QString FindFault(QWidget *form);
     const std::function<QString()> take_;
     const std::function<void()> settle_;
+    const bool isText_;
 };

@@ -165,6 +165,13 @@ private slots:
         QTest::keyClicks(QApplication::focusWidget(), "krea");
         QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
         QCOMPARE(Selected(edit), QStringList({"B-Hb", "P-Kreatinin"}));
+        // What he has half typed he finishes, also when he clicks there.
+        auto *const find = edit.findChild<QLineEdit *>("edtFind");
+        QTest::keyClicks(find, "glu");
+        edit.findChild<QWidget *>("btnAddAna")->setFocus();
+        QTest::mouseClick(find, Qt::LeftButton, {}, {find->width() - 5, find->height() / 2});
+        QTest::keyClicks(find, "c");
+        QCOMPARE(find->text(), "gluc");
     }
 
     void goesToTheLaboratoryThatIsShown()
