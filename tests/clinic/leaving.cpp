@@ -105,6 +105,24 @@ private slots:
         QVERIFY(Reminder(client));
     }
 
+    // It was chosen for the note that is saved, not for the next one, which is for another day.
+    void aTypeThatWasChosenStaysWithTheSavedNote()
+    {
+        MainWindow client;
+        const auto begin = [&] { client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:"); };
+        begin();
+        TZVFramesetContainer &caseBook = *client->GetActiveContainer();
+        QTest::keyClicks(caseBook.GetActiveFrame()->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
+        QVERIFY(Trigger(*caseBook.GetActiveFrame(), "btnSave"));
+        Choose(*Reminder(client), "Telefon");
+        begin();
+        caseBook.GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
+        PostAppMessage({.number = amDateChanged, .sender = miAll, .party = caseBook.GetParty()->Key(), .patient = caseBook.GetParty()->GetPatient().patientID});
+        QTRY_COMPARE(ContactsAt(client, "%"), 1);
+        QCOMPARE(ContactsAt(client, "2024-06-14%"), 0);
+        QVERIFY(Reminder(client));                      // for the other day
+    }
+
     // A casebook that counts the time asks for it when the note is saved.
     void aTypeThatWasChosenIsStoredForTheTimeOfTheNote()
     {

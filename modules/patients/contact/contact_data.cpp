@@ -90,19 +90,15 @@ TZVFramesetContainer &TZVKontaktData::CaseBook() const
 // does the page move under the mouse while he fills it in.
 void TZVKontaktData::UpdateReminder()
 {
+    const auto isNew = [this](const TZVFrame *page) {
+        return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
+    };
     TZVUserRights *const rights = TZVUserRights::Instance();
-    if (!stored_ && !IsRecordBegun())
+    if (!stored_ && std::ranges::none_of(CaseBook().GetFrames(), isNew))
         HideReminder();
     else if (!isSettled_ && !reminder_ && rights && rights->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID())
              && IsReminderWanted() && !(isSettled_ = HasServerContact()))
         ShowReminder();
-}
-
-bool TZVKontaktData::IsRecordBegun() const
-{
-    return std::ranges::any_of(CaseBook().GetFrames(), [this](const TZVFrame *page) {
-        return page->viewState == vsNew && page->GetModuleID() != GetModuleID() && IsCaseBookModule(page->GetModuleID());
-    });
 }
 
 void TZVKontaktData::DataRowNew(TModuleID sender)
@@ -139,10 +135,10 @@ void TZVKontaktData::ContactEntered()
 }
 
 // What is being written goes along to the other day or person, and so does the contact that was chosen for it: in some casebooks only saving the note asks for its day.
-// What was chosen for a stored record is stored for the day of that.
+// When a record is stored for the former day, the contact belongs to that.
 void TZVKontaktData::BeginAnew()
 {
-    if (reminder_ && stored_ && !IsRecordBegun() && !reminder_->SaveWithRecord())
+    if (reminder_ && stored_ && !reminder_->SaveWithRecord())
         return;
     stored_.reset();
     isSettled_ = false;

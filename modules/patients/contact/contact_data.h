@@ -55,7 +55,6 @@ private:
     TZVFramesetContainer &CaseBook() const;
     void BeginAnew();
     void UpdateReminder();
-    bool IsRecordBegun() const;
     bool IsReminderWanted() const;
     bool HasServerContact() const;
     void ShowReminder();
