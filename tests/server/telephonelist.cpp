@@ -111,10 +111,13 @@ private slots:
         };
         // What was changed before the call nobody has read out; afterwards the pharmacy has it.
         row("ETD", "cr", "Dolprov");
-        row("ETDO", "", "Dolprov");
-        row("ETDOK", "", "Dolprov");
         row("ETDK", "rr");
-        row("ETDOO", "", "Dolprov");
+        row("ETDO", "", "Dolprov | Dolprov");
+        row("TDO", "", "Dolprov");
+        row("TDOK", "", "Dolprov");
+        row("TDOO", "", "Dolprov");
+        row("TDOW", "rr");
+        row("TDOV", "");
         row("ETOD", "", "", true);
         row("ETODK", "");
         row("ETDOWO", "");
@@ -129,9 +132,10 @@ private slots:
         row("TP", "ee");
         row("TTD", "ce cr");
         row("TEO", "");
+        row("TEOC", "", "Dolprov, Lipiprov");
         // Whichever is done first takes the place of the other one.
         row("TEL", "rc", "Dolprov, Lipiprov");
-        row("TELO", "", "Lipiprov");
+        row("TELO", "", "Lipiprov | Lipiprov");
         row("TEFRO", "");
         // What nobody has sent, and nobody is to send any more, takes the place of nothing.
         row("TA", "rr", "Dolprov, Lipiprov");

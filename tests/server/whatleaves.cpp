@@ -157,9 +157,9 @@ struct Account {
         return newest;
     }
     // When it tells the drug: an old form can be written anew in a newer dosage.
-    std::pair<DataRowID, DataRowID> Time(const Letter &letter, const QList<int> &tells, int line) const
+    std::pair<DataRowID, DataRowID> Time(const Letter &letter, const QList<int> &tells, int line, bool isWritten = false) const
     {
-        DataRowID time = std::max(letter.id, letter.call);
+        DataRowID time = isWritten ? letter.id : std::max(letter.id, letter.call);
         for (const int entry : tells)
             if (entries[entry].drug == entries[line].drug)
                 time = std::max(time, entries[entry].id);
@@ -193,7 +193,7 @@ struct Account {
     {
         return std::ranges::any_of(letters, [&](const Letter &each) {
             return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int line) {
-                return any.contains(line) && Time(each, each.lines, line) > Time(since, since.lines, line) && (each.call ? each.readOut.contains(line) : each.byHand != 'T' || IsReadOut(each, line));
+                return any.contains(line) && Time(each, each.lines, line) > Time(since, since.lines, line, true) && (each.call ? each.readOut.contains(line) : each.byHand != 'T' || IsReadOut(each, line));
             });
         });
     }
@@ -294,7 +294,7 @@ public:
             TakeStep();
         if (clinic_.network.IsSilent())
             TurnFolder();
-        for (const int letter : LettersThat([this](const Letter &each) { return now_.IsToSend(each); }))
+        for (const int letter : LettersThat([this](const Letter &each) { return now_.IsToSend(each) && !each.byHand; }))
             if (now_.IsToSend(now_.letters[letter])) {                  // not told by the former one
                 Send(letter, clinic_.anna);
                 Check();
@@ -653,8 +653,10 @@ private:
             letter.state = Letter::Rests;
             now_.PutBack(letter, letter.message - 1);
         }
-        if (letter.byHand)
+        if (letter.byHand) {
+            letter.isToSend = false;
             now_.CallBack(lines, &letter);
+        }
     }
     // As somebody sees it who opens it: without what has to be taken off.
     QList<int> LinesOf(const Letter &letter) const { return now_.IsToSend(letter) ? now_.Open(letter) : now_.Taken(letter.lines); }
@@ -689,6 +691,8 @@ private:
                 letter.readOut << line;
         steps << QString("telephone form %1: %2").arg(place).arg(Says(letter.readOut));
         desk_->calls->SetPrescriptionReady(By(), letter.id);
+        if (letter.readOut.size() < letter.lines.size())
+            now_.Ask(place, false);
         letter.byHand = 'D';
         letter.call = DataRowID(now_.Newest().value + 1);
     }

@@ -251,6 +251,7 @@ void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID
 
 void TakePlaceOfWaiting(Call &call, DataRowID form)
 {
+    call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {form});          // what was not read out before is to be telephoned now
     const Ledger ledger(call.store, {form});
     for (const Ledger::Message &each : ledger.messages)
         if (each.Waits() && ledger.IsGivenByHand(each))

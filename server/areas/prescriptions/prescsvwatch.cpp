@@ -2,6 +2,7 @@
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/ledger.h"
+#include "server/msgout.h"
 #include "server/server.h"
 
 namespace {
@@ -94,6 +95,8 @@ private:
             if (const int drug = lines.Int("PrescDataRowID"))
                 call.store.Put("Telephoned", {{"DataRowID", id}, {"Version", form.Int("Version")}, {"ToldID", drug},
                                               {"CallID", notReadOut.contains(drug) ? 0 : number}});
+        if (!notReadOut.isEmpty())      // hidden as long as another prescription tells it
+            SetToSend(call, id, QCoreApplication::translate("MessageNetwork", "Not telephoned"));
     }
     // Found by what waits, not by the unit ("+ 0"), which has ever more.
     static Recordset Waiting(Call &call, const RecordClass &type, const char *comment, UnitID unit)

@@ -1178,6 +1178,39 @@ private slots:
         }
     }
 
+    // The dosage was changed before the call, or taken back again after it.
+    void whatNobodyHasReadOutIsSentOnlyAsItIsTaken()
+    {
+        for (const bool isTakenBack : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("Telephone prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+            const DataRowID telephoned(desk.Newest("PrescSVForm"));
+            Answers answers{mrOk, mrOk, mrOk};
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+            QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            Ask(&IPrescSVWatch::SetPrescriptionReady, telephoned);
+            QCOMPARE(GetSent(telephoned).open, "Dolprov 500 mg");
+            if (isTakenBack) {
+                Recordset entry = desk.Entry();
+                entry.Delete();
+                Ask(&IPrescSV::SavePrescription, entry);
+            }
+            const QueuedSending fromList{telephoned, 1, 0};
+            answers.texts.clear();
+            AnswerDialog([](QWidget &dialog) {
+                if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
+                    dialog.close();
+            });
+            QCOMPARE(desk.active->FindModule(miPrescription)->ProcessDataRow(telephoned), isTakenBack);
+            QCOMPARE(answers.texts, isTakenBack ? QStringList()
+                                                : QStringList("Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
+                                                              "Still to be sent: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list."));
+            QVERIFY(folders.Waiting() == isTakenBack && GetSent(telephoned).open.isEmpty() == isTakenBack);
+        }
+    }
+
     // The medication list has no words of its own for them.
     void everyKindOfDrugIsReadOutAsItWasWritten()
     {
