@@ -168,7 +168,10 @@ DrugsEditor::Question DrugsEditor::QuestionAbout(const DrugLine &line, bool leav
             return isTaken(opened) && line.Taken->endDate == opened.endDate ? noQuestion : hasMovedOn;
         return isTaken(opened) || isTaken(Told(line)) ? noQuestion : prescribesFormer;          // he sees it as a new one, and can mean it so
     case loFormLine:                    // what is typed here the list takes over, which may say otherwise now. What is sent as it was the server refuses
-        return opened.id && !isTaken(opened) && !isTaken(Told(line)) && (IsTyped(line) || (leaves && !outputs_->Sends())) ? prescribesFormer : noQuestion;
+        if (!opened.id || isTaken(opened) || isTaken(Told(line)) || !(IsTyped(line) || (leaves && !outputs_->Sends())))
+            return noQuestion;
+        // Nobody reads out to the pharmacy what the list does not have.
+        return stored_.Text("DeliveryType") == "T" && !(IsTyped(line) && line.Taken) ? hasMovedOn : prescribesFormer;
     default:
         return noQuestion;              // new to the list
     }

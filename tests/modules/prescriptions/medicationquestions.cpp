@@ -31,7 +31,7 @@ const std::pair<char, QString> questions[] = {
 };
 
 // From: an entry of the list, a form, or what is copied onto a new one: a current drug, one that has ended, a line of a form. "told": the pharmacy hears of the
-// form (by telephone, on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
+// form (by telephone, which reads out only what the list has, or on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
 // List: the drug as it was prescribed (1 tablet, 20 mg), corrected (2 tablets), with another strength (40 mg), changed (2 tablets take its place; hidden:
 // another unit keeps them private), both (2 tablets beside it, of one origin: it belongs to another unit), split (the same, and that unit has changed its
 // dosage to 3 tablets), stopped, prescribed anew (2 tablets), past its end, or unknown to the form (unlisted). With "+" a colleague does that while the editor is open.
@@ -92,6 +92,16 @@ constexpr Row table[] = {
     {"told form", "hidden stopped +hidden +stopped", "f:(1) f:(1) f:(1) f:(1) f:(1)"},
     {"told form", "+deleted", "f:- f:- f:- f:- f:-"},
     {"told form", "unlisted", "1 1 1 1 1"},
+    {"told telephone form", "same ended +comment +ended", "1 (1)2 (1)3 (1)1* (1)1'"},
+    {"told telephone form", "corrected +corrected", "c! 2 e:(2)3 e:(2)1* e:(2)1'"},
+    {"told telephone form", "strength", "c! e:(1*)2 e:(1*)3 1* e:(1*)1'"},
+    {"told telephone form", "changed +changed", "c! (1)2 e:(1)(2)3 e:(1)(2)1* e:(1)(2)1'"},
+    {"told telephone form", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* (1)2+1'"},
+    {"told telephone form", "split", "c! e:(1)(3)2+2 (1)3+2 e:(1)(3)2+1* e:(1)(3)2+1'"},
+    {"told telephone form", "anew stopped +stopped", "d!"},
+    {"told telephone form", "hidden +hidden", "h!"},
+    {"told telephone form", "+deleted", "g!"},
+    {"told telephone form", "unlisted", "1 1 1 1 1"},
     {"kept form", "same ended +comment +ended", "1 p:(1)2 p:(1)3 p:(1)1* p:(1)1'"},
     {"kept form", "corrected +corrected", "2 p:2 pe:(2)3 pe:(2)1* pe:(2)1'"},
     {"kept form", "strength", "1* pe:(1*)2 pe:(1*)3 p:1* pe:(1*)1'"},
@@ -357,7 +367,7 @@ private slots:
             for (const QString &from : lines)
                 QTest::addRow("%s, %s", country.module, qPrintable(from)) << &country << from;
         };
-        add(sweden, {"entry", "told entry", "form", "told form", "kept form", "renewal", "expired", "line"});
+        add(sweden, {"entry", "told entry", "form", "told telephone form", "kept form", "renewal", "expired", "line"});
         add(denmark, {"entry", "form", "told form", "renewal", "line"});
         add(elsewhere, {"entry", "renewal alone"});
     }

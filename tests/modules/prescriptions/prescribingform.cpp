@@ -1211,6 +1211,29 @@ private slots:
         }
     }
 
+    // Nobody would read it out, whatever the prescriber agrees to.
+    void aFormerDosageIsNotTelephonedAgain()
+    {
+        for (const bool isStopped : {false, true}) {
+            Prescriber desk;
+            QWidget &form = *desk.New("Telephone prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+            const DataRowID drug(desk.Newest("PrescSV")), telephoned(desk.Newest("PrescSVForm"));
+            Answers answers{mrOk, mrYes, mrYes};
+            if (isStopped) {
+                Ask(&IPrescSV::DiscontinuePrescription, drug, 1, AnyUserID(desk.session.user.userID), Today(), {});
+            } else {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+                QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            }
+            answers.texts.clear();
+            QVERIFY(Type(*desk.Edit(telephoned.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+            QCOMPARE(answers.texts, QStringList(isStopped ? "Dolprov has been discontinued since the list was read."
+                                                          : "Dolprov has been changed since the list was read. Choose it again."));
+            QCOMPARE(desk.Form()[0].Int("Version"), 1);
+        }
+    }
+
     // The medication list has no words of its own for them.
     void everyKindOfDrugIsReadOutAsItWasWritten()
     {
