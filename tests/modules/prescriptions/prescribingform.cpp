@@ -1199,10 +1199,6 @@ private slots:
             }
             const QueuedSending fromList{telephoned, 1, 0};
             answers.texts.clear();
-            AnswerDialog([](QWidget &dialog) {
-                if (!Type(dialog, "cmbReciver", "Apoteket Norr") || !Trigger(dialog, "btnOK"))
-                    dialog.close();
-            });
             QCOMPARE(desk.active->FindModule(miPrescription)->ProcessDataRow(telephoned), isTakenBack);
             QCOMPARE(answers.texts, isTakenBack ? QStringList()
                                                 : QStringList("Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
