@@ -146,8 +146,11 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
 
 std::optional<Ledger::Given> Ledger::LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const
 {
-    const Message *const last = Last([&](const Message &each) { return each.says.contains(drug) && !IsReplaced(each) && message(each); });
-    const auto form = std::find_if(byHand_.rbegin(), byHand_.rend(), [&](const ByHand &each) { return DrugOf(each.entry) == drug && byHand(each); });
+    const Message *const last = Last([&](const Message &each) {
+        return each.says.contains(drug) && !each.says[drug].hasExpired && !IsReplaced(each) && message(each);
+    });
+    const auto form = std::find_if(byHand_.rbegin(), byHand_.rend(),
+                                   [&](const ByHand &each) { return DrugOf(each.entry) == drug && !each.told.hasExpired && byHand(each); });
     if (form != byHand_.rend() && (!last || form->given > Written(last->record, EntryTold(*last, drug))))
         return Given{DataRowID(form->given.first), form->told};
     return last ? std::optional(Given{last->record, last->says[drug], last->Waits()}) : std::nullopt;
@@ -181,7 +184,9 @@ bool Ledger::Has(DataRowID id, int entry) const
 
 bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
-    return std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.way == ByHand::OnPaper && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record); });
+    return !GivenOutBy(entry, isSeen) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
+        return each.way == ByHand::OnPaper && !each.told.hasExpired && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record);
+    });
 }
 
 bool Ledger::IsInNewerOne(const ByHand &form) const
@@ -211,7 +216,7 @@ QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
 bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
     return std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.way == ByHand::ToTelephone && !each.told.isTaken && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record);
+        return each.way == ByHand::ToTelephone && !each.told.isTaken && !each.told.hasExpired && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record);
     });
 }
 
@@ -297,11 +302,13 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             ReadWhatWasTold(store, list);
 }
 
-Ledger::Message::Told Ledger::ToldNow(const TakenDrug &told, int number, bool isLine) const
+// What has no last day of its own does not expire.
+Ledger::Message::Told Ledger::ToldNow(const TakenDrug &told, int number, const Recordset &row, bool isLine) const
 {
+    const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
     return {told.DisplayName(), std::ranges::any_of(taken_.values(number), [&](const TakenDrug &now) {
                 return isLine ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
-            })};
+            }), !validTo.IsEmpty() && validTo < Today()};
 }
 
 // Each message has told the drugs as its version of the record had them.
@@ -314,7 +321,7 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
                                         "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int drug = DrugOf(rows.Int(list.lines ? "PrescDataRowID" : "DataRowID"));
-        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[drug] = ToldNow(told, drug, list.lines);
+        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[drug] = ToldNow(told, drug, rows, list.lines);
         rows.Next();
     }
 }
@@ -352,7 +359,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E")
-            byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), true), ByHand::Way(way[0].unicode()),
+            byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), rows, true), ByHand::Way(way[0].unicode()),
                                Written(id, entry, rows.Int("CallID"))});
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)

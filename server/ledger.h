@@ -26,6 +26,7 @@ public:
         struct Told {
             QString name;
             bool isTaken = false;       // so, now
+            bool hasExpired = false;    // so nobody dispenses it any more
         };
         QHash<int, Told> says = {};     // of each drug, by its number
 
@@ -67,7 +68,7 @@ public:
     QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;           // of all its drugs
     // Of these records, the newest that gives him the drug, or the number of the call, if it says that as he takes it and nothing of it is still to leave; else none.
     DataRowID GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const;
-    bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;
+    bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;              // still valid, though he was last given it otherwise, or is to be
     bool MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const;       // as he takes it no more: the list of what is to be telephoned knows
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
     QMap<int, bool> NotReadOut(DataRowID form) const;
@@ -111,7 +112,7 @@ private:
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
-    Message::Told ToldNow(const TakenDrug &drug, int number, bool isLine) const;
+    Message::Told ToldNow(const TakenDrug &drug, int number, const Recordset &row, bool isLine) const;
     std::optional<Given> LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const;
     int EntryTold(const Message &message, int drug) const;          // none: it does not tell the drug
     bool TellsDrug(const Message &message, int drug) const { return EntryTold(message, drug); }

@@ -305,6 +305,8 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
             told << tr("The former prescription of %1 does not leave any more.").arg(drug.DisplayName());
         else if (sent.Bool("MayBeTelephoned"))
             told << Module().IfTelephoned(drug.DisplayName());
+        if (sent.Bool("MayBeOnPaper"))
+            told << Module().OnPaper(drug.DisplayName());
         rest << waits;
     }
     told << rest;

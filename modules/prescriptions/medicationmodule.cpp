@@ -106,8 +106,9 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
         told << tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has "
                    "been sent already: look into the outbox later.");
     if (told.isEmpty() && sent.Bool("CalledBack"))
-        told << tr("The prescription of %1 had not left yet, and is called back.")
-                    + (sent.Bool("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
+        told << tr("The prescription of %1 had not left yet, and is called back.") + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
+    if (sent.Bool("MayBeOnPaper"))
+        told << OnPaper(drug.DisplayName());
     if (sent.Text("Former").isEmpty() && sent.Bool("MayBeTelephoned"))
         told << IfTelephoned(drug.DisplayName());
     const QString waits = WhoSends(sent).join("\r\n");
@@ -139,6 +140,11 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
     told.removeDuplicates();
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+}
+
+QString MedicationModule::OnPaper(const QString &drug)
+{
+    return tr("The former prescription of %1 on paper can still be dispensed.").arg(drug);
 }
 
 QString MedicationModule::IfTelephoned(const QString &drug)

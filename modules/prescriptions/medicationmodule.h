@@ -32,6 +32,7 @@ public:
     DataRowID GivenOutBy(const PrescEntry &drug);       // the record with which the pharmacy, or the patient on paper, has it in this dosage; or none
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
+    static QString OnPaper(const QString &drug);        // the patient can fetch it, too
     static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it
     static QStringList WhoSends(const Recordset &sentDrug);                     // what still waits of it, and of the drugs beside it
     static bool MayLeaveTwice(const QString &drugs);

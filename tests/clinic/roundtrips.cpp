@@ -10,6 +10,7 @@
 #include "tests/support/drawdesk.h"
 #include "tests/support/prescribing.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/samplesil.h"
 #include "tests/support/window/cells.h"
@@ -151,6 +152,7 @@ private slots:
         client.Open("Journal:7:516#");
         auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
         const PrescEntry drug = *FindIn(drugs.ReadList(), DataRowID(1101), &PrescEntry::id);
+        const Answers told;
         const auto ask = [&] { return Statements([&] { drugs.TellPharmacyHas(drug); }); };
         const qint64 before = ask();
         for (int i = 0; i < 5; ++i)

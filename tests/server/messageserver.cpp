@@ -732,6 +732,7 @@ private slots:
         // 'E' deletes the entry in its present dosage, and "K" corrects it; "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then:
         // what stands there, of forms with "|" between; a drug that is sent by itself stands there once.
         // 'N' writes the same dosage anew, and "H" hides what was sent first in another unit. Then: what the pharmacy goes on with beside what was sent last.
+        // 'V': what was prescribed until then has expired.
         constexpr struct {
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
         } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", ""}, {"PFPC", "GC"},
@@ -746,11 +747,13 @@ private slots:
                        {"PFDP", nullptr, nullptr, "Penprov"}, {"PFDPC", nullptr, nullptr, "Penprov"}, {"PFDPFR", nullptr, nullptr, "Penprov"},
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
-                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"}};
+                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
+                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "CPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
+                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
-                if (!forms && strpbrk(steps, "-W"))
+                if ((!forms && strpbrk(steps, "-W")) || (forms != rcPrescSVForm && strchr(steps, 'V')))
                     continue;
                 office.Run("DELETE FROM ToSend");
                 const DataRowID first = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
@@ -783,9 +786,10 @@ private slots:
                         last = office.SendRecord(form, Office::MessageType(forms), north, last, AddressID(step == 'A' ? 7 : 8));
                         break;
                     case 'W':
-                        office.Run(QString("INSERT INTO %1 (DataRowID, Version, SortOrder, Dosage, PrescDataRowID) VALUES (?, 1, 1, '1x1', ?)")
+                        office.Run(QString("INSERT INTO %1 (DataRowID, Version, SortOrder, Name, Dosage, PrescDataRowID) VALUES (?, 1, 1, 'Penprov', '1x1', ?)")
                                        .arg(office.server.Class(forms).children[0].name), {office.Add(forms, {{"DeliveryType", "P"}}, 515), drug});
                         break;
+                    case 'V': office.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(::Today().AddDays(-1)))}); break;
                     case 'X':
                         form = DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt());
                         office.Change(forms ? forms : entries, form, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, form, 1); });

@@ -216,7 +216,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
                       {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
     answer.AddRow({ledger.Former(number, own, isOther), ledger.GivenOutBy(number, isOther).value, mayStillLeave, last && last->IsCalledBack(),
-                   !forms || ledger.IsOnPaper(number, isOther), ledger.MayBeTelephoned(number, isOther), toSend.join(',')});
+                   forms ? QVariant(ledger.IsOnPaper(number, isOther)) : QVariant(), ledger.MayBeTelephoned(number, isOther), toSend.join(',')});
     answer.First();
     return answer;
 }

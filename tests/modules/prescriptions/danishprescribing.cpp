@@ -700,7 +700,11 @@ private slots:
             QVERIFY(Type(change, "cmbDosage", "½ tablet daglig") && Type(change, "CalendarTo", ShownText(QDate(2020, 1, 1))) && Trigger(change, "btnSave"));
             QCOMPARE(told.texts, QStringList{"Invalid treatement period."});
         }
-        QVERIFY(RowOf(list, "Dolprov 500 mg") && Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
+        {
+            const Answers told;
+            QVERIFY(RowOf(list, "Dolprov 500 mg") && Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
+            QCOMPARE(told.texts, QStringList("The former prescription of Lugnprov 5 mg on paper can still be dispensed.\r\nThe new dosage has not been sent."));
+        }
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();
         const TZVTreeList &rows = *list.findChild<TZVTreeList *>("TreeList");

@@ -7,6 +7,13 @@
 #include "tests/support/run/run.h"
 #include <QSvgGenerator>
 
+namespace {
+// What the patients had on paper nobody dispenses any more, so no test hears of it.
+struct LaterPrescriber : Prescriber {
+    LaterPrescriber() { clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))}); }
+};
+}
+
 // The dosage that is typed, listed, printed and sent is the same.
 class TestDosages : public QObject {
     Q_OBJECT
@@ -86,7 +93,7 @@ private slots:
     void aFormerDosageThatIsPrescribedAgainTakesThePlaceOfTheNewOne()
     {
         for (const TPrescCopyRec &former : {TPrescCopyRec{DataRowID(1102), -1, "E"}, {DataRowID(1104), 2, "F"}}) {      // whose form lacks "when necessary"
-            Prescriber desk;
+            LaterPrescriber desk;
             desk.Show(516);
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
             QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
@@ -159,7 +166,7 @@ private slots:
 
     void aDailyDosageIsCopiedAsSuchOnPurpose()
     {
-        Prescriber desk;
+        LaterPrescriber desk;
         desk.Show(516);
         QWidget &change = *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1101:DoseCh");
         QVERIFY(Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
@@ -275,7 +282,7 @@ private slots:
     void whatTheShortDosageStandsForIsStored()
     {
         for (const auto &[entry, stored] : {std::pair(1101, "1 tablett 2 gånger om dagen"), {1102, "1 tablett 2 gånger om dagen when necessary"}}) {
-            Prescriber desk;
+            LaterPrescriber desk;
             desk.Show(516);
             QWidget &renewal = *desk.Copy({{DataRowID(entry), -1, "A"}});
             QVERIFY(TypeQuantity(renewal, 0, "1") && Type(renewal, "cmbOutput", "None"));
@@ -437,7 +444,7 @@ private slots:
 
     void aDoseChangedInWordsLosesTheFormerShortDosage()
     {
-        Prescriber desk;
+        LaterPrescriber desk;
         for (const auto &[words, code] : {std::pair("1 tablett morgon 2 tabletter kväll", "1+0+2"), {"1 tablett morgon  2 tabletter kväll på onsdagar", ""},
                                           {"11 tabletter morgon", ""}}) {
             QWidget &form = *desk.New();
@@ -471,7 +478,7 @@ private slots:
 
     void aDoseChangeIsANewEntry()
     {
-        Prescriber desk;
+        LaterPrescriber desk;
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(!Trigger(change, "btnSave"));
         {
@@ -569,7 +576,7 @@ private slots:
 
     void aFormerDosageIsCorrectedOnlyOnPurpose()
     {
-        Prescriber desk;
+        LaterPrescriber desk;
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
         const auto stored = [] { return Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage"); };
@@ -669,7 +676,7 @@ private slots:
 
     void aShortDosageTakesNoWordsAwayUnseen()
     {
-        Prescriber desk;
+        LaterPrescriber desk;
         const auto stored = [&] { return desk.Entry().Text("ShortDosage") + '|' + desk.Entry().Text("Dosage"); };
         {
             Answers answers{mrNo, mrYes};

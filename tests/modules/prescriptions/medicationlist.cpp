@@ -98,7 +98,9 @@ private slots:
             QTest::keyClicks(dialog.findChild<QPlainTextEdit *>("memCancelComm"), "Frisk");
             Trigger(dialog, "btnOK");
         });
+        const Answers answers;
         QVERIFY(Trigger(*list, "btnDiscont"));
+        QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg on paper can still be dispensed."));
         QCOMPARE(desk.clinic.Load(10, DataRowID(1102)).Text("Comment"), "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.\r\n\r\nDiscontinue comment:\r\nFrisk");
 
         const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
@@ -244,7 +246,7 @@ private slots:
             QVERIFY(Trigger(*list, "btnDelete"));
             const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg, and goes on with it."
                                          : "The prescription of Dolprov 500 mg had not left yet, and is called back.\r\n"
-                                           "If it was printed, the paper can still be dispensed.\r\nStill to be sent: Warprov";
+                                           "The former prescription of Dolprov 500 mg on paper can still be dispensed.\r\nStill to be sent: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
     }

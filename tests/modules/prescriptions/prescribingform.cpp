@@ -473,6 +473,7 @@ private slots:
         desk.Show(516);
         desk.clinic.Run("UPDATE PrescSVFormLine SET StartPackage = ?", {true});
         QWidget &form = *desk.Copy({{DataRowID(1104), 1, "F"}});            // Warprov, 1+0+0
+        const Answers told;
         QVERIFY(TypeInLine(form, "edtDosage", "2+0+0") && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
         const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
         QVERIFY(Texts(taken, "Name").count("Warprov") == 1 && Texts(taken, "ShortDosage").contains("2+0+0"));
@@ -486,8 +487,9 @@ private slots:
     {
         Prescriber desk;
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1101:DoseCh");
+        Answers answers{mrOk, mrYes};
         QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
-        const Answers answers{mrYes};
+        answers.texts.clear();
         QWidget &form = *desk.Copy({{DataRowID(1104), 1, "F"}});
         QVERIFY(answers.texts.size() == 1 && TextOf(form, "memDosage") == "1 tablett morgon" && Type(form, "cmbOutput", "None") && Trigger(form, "btnSave"));
         QCOMPARE(desk.Form()[1].Text("Dosage"), "1 tablett morgon");
@@ -632,10 +634,10 @@ private slots:
         // The other one is changed on the page beside the renewal, and beside its editor.
         QWidget &entry = *desk.Edit(1102);
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
-        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign"));
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign") && answers.texts.size() == 2);
         QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && Trigger(form, "btnSave"));
-        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 2 && answers.texts[1].startsWith("Dolprov has been changed"));
-        QVERIFY(Type(entry, "memDosage", "En") && Trigger(entry, "btnSave") && answers.texts.size() == 3);
+        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 3 && answers.texts[2].startsWith("Dolprov has been changed"));
+        QVERIFY(Type(entry, "memDosage", "En") && Trigger(entry, "btnSave") && answers.texts.size() == 4);
         QVERIFY(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage") != "En");
 
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
@@ -728,7 +730,7 @@ private slots:
         QCOMPARE(desk.Count("PrescSV"), 3);             // which is no other dosage
         const Answers answers{mrYes, mrYes};            // the first is about the patient
         QCOMPARE(renew("2 om dagen"), "2 om dagen when necessary");
-        QVERIFY(answers.texts.size() == 2 && desk.Entry().Text("Dosage") == "2 om dagen when necessary" && desk.Entry().Bool("WhenNecessary"));
+        QVERIFY(answers.texts.size() == 3 && desk.Entry().Text("Dosage") == "2 om dagen when necessary" && desk.Entry().Bool("WhenNecessary"));
     }
 
     void aStrengthThatIsANumberIsSeenInEveryList()
@@ -1312,31 +1314,39 @@ private slots:
         }
     }
 
-    // Only the list of what is to be telephoned tells whether somebody has called there.
-    void whoChangesADosageThatWasTelephonedHearsThatThePharmacyMayHaveTheFormer()
+    // Only the list of what is to be telephoned tells whether somebody has called there. What has expired nobody dispenses any more.
+    void whoChangesADosageHearsWhoMayStillDispenseTheFormer()
     {
-        for (const auto &[isDone, isRenewed, told] : {std::tuple(true, false, "The pharmacy has the prescription of Dolprov 500 mg, and goes on with it."),
-                                                      {true, true, "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it."},
-                                                      {false, false, "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it."},
-                                                      {false, true, "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it."}}) {
-            Prescriber desk;
-            QWidget &form = *desk.New("Telephone prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
-            const DataRowID drug(desk.Newest("PrescSV"));
-            if (isDone)
-                Ask(&IPrescSVWatch::SetPrescriptionReady, DataRowID(desk.Newest("PrescSVForm")));
-            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-            const Answers answers;
-            if (isRenewed) {
-                QWidget &renewal = *desk.Copy({{drug, -1, "A"}});
-                QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
-                QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Trigger(renewal, "btnSave"));
-            } else {
-                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
-                QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+        const QString goesOn = "%1, and goes on with it. Only a call can stop that.", paper = "The former prescription of Dolprov 500 mg on paper can still be dispensed.",
+                      maybe = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. Only a call can stop that.";
+        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg")),
+                                                   {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg")},
+                                                   {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
+            for (const bool hasExpired : {false, true}) {
+                Prescriber desk;
+                QWidget &form = *desk.New("Telephone prescription");
+                QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+                const DataRowID drug(desk.Newest("PrescSV"));
+                if (*way == 'd')
+                    Ask(&IPrescSVWatch::SetPrescriptionReady, DataRowID(desk.Newest("PrescSVForm")));
+                else
+                    desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ? WHERE DataRowID = ?", {way, desk.Newest("PrescSVForm")});
+                desk.clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(hasExpired ? -1 : 0)))});
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                const Answers answers;
+                const auto renew = [&](const char *dosage) {
+                    QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+                    return Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", dosage)
+                        && Trigger(renewal, "btnSave");
+                };
+                if (isRenewed) {
+                    QVERIFY(renew("1x1"));
+                } else {
+                    QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+                    QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+                }
+                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nThe new dosage has not been sent.")));
             }
-            QCOMPARE(answers.texts, QStringList(told + QString(" Only a call can stop that.") + (isRenewed ? "" : "\r\nThe new dosage has not been sent.")));
-        }
     }
 
     // The renewal that said so stands on "To send", and takes the notice with it.
@@ -1474,7 +1484,8 @@ private slots:
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
         QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
-        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.\r\n"
+                                                   "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
     }
 
     // Before the call it would have been telephoned no more.
