@@ -64,7 +64,7 @@ QString Sent::WhoSends(const QString &first) const
     if (!waitsFor || (open.isEmpty() && !sentSince.isEmpty()))          // the receiver has got all of it meanwhile
         return first;
     const QString list = FrameData()->GetUserByUserID(waitsFor).name;
-    const bool isClosed = !refusal.isEmpty(), isOwn = waitsFor == FrameData()->user.userID;
+    const bool isClosed = !refusal.isEmpty() || !sentSince.isEmpty(), isOwn = waitsFor == FrameData()->user.userID;
     return (first + "\r\n"
             + (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
                : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(open)

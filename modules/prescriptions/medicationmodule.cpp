@@ -186,8 +186,11 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
     if (!queued)
         return SendRow(id);
     const Sent before = GetSent(id);
-    if (queued->isFromList && !MayLeaveTwice(before))
+    if (queued->isFromList && !MayLeaveTwice(before)) {
+        if (const QString rest = before.WhoSends(); !rest.isEmpty())
+            MessageDlgDefault(rest, mtWarning, mbOK);
         return false;
+    }
     const QueuedSending asked{queued->row, queued->version, queued->known, queued->isFromList, before.sentSince};
     if (!SendRow(id))
         return false;

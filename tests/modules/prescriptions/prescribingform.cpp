@@ -1405,7 +1405,7 @@ private slots:
     {
         const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, what is new "
                              "waits on the \"To send\" list.";
-        for (const auto &[dosage, isChangedAgain] : {std::pair("1x3", false), {"1x3", true}, {"1x1", false}}) {
+        for (const auto &[dosage, isChangedAgain, other] : {std::tuple("1x3", false, ""), {"1x3", true, ""}, {"1x1", false, ""}, {"1x3", false, "Lipiprov 20 mg"}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1415,7 +1415,7 @@ private slots:
             Answers answers;
             QWidget *const renewal = desk.Copy({{drug, -1, "A"}});
             QVERIFY2(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage)
-                         && Send(*renewal), qPrintable(answers.texts.join('|')));
+                         && (!*other || (Prescribe(*renewal, "lipi") && TypeInLine(*renewal, "edtDosage", "1x1"))) && Send(*renewal), qPrintable(answers.texts.join('|')));
             QCOMPARE(answers.texts, QStringList{held});
             if (isChangedAgain) {           // the renewal is called back, but maybe not the former one
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
@@ -1433,13 +1433,17 @@ private slots:
             const bool isSame = dosage == QString("1x3");           // it would leave twice, so he is asked
             const Answers no{mrNo};
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
-            QCOMPARE(no.texts, QStringList(isSame ? "Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
-                                                  : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+            const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
+            QStringList told(isSame ? "Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
+                                    : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.");
+            if (!rest.isEmpty())
+                told << rest;
+            QCOMPARE(no.texts, told);
             if (isSame) {
-                QCOMPARE(no.proposed, mbNo);
+                QVERIFY(*other || no.proposed == mbNo);
                 const Answers inEditor{mrNo};
                 QVERIFY(Send(*desk.Edit(renewed.value)) && !folders.Waiting() && GetSent(renewed).waitsFor);
-                QCOMPARE(inEditor.texts, QStringList({no.texts[0], "This version has not been sent."}));       // nothing of it is "still to be sent"
+                QCOMPARE(inEditor.texts, QStringList({no.texts[0], QString("This version has not been sent.\r\n" + rest).trimmed()}));
             }
             const Answers yes{mrYes};
             QVERIFY(!isSame || (desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) && folders.Waiting() == 1 && yes.texts.size() == 1));
