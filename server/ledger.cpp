@@ -58,16 +58,15 @@ bool Ledger::IsTold(const Line &line, int after, bool isThere) const
     }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.given > Written(line.record, line.entry) && TakesPlace(each) && isInPlace(each.entry); });
 }
 
-QStringList Ledger::Open(DataRowID id) const
+bool Ledger::IsOpen(const Line &line) const
 {
-    QStringList open;
-    const Record record = records_.value(id);
-    for (const Line &line : record.lines)
-        if (record.isAsked && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(id, record.after)))
-            open << line.presentName;
-    open.sort();
-    open.removeDuplicates();
-    return open;
+    const Record &record = *records_.find(line.record);
+    return record.isAsked && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after));
+}
+
+bool Ledger::IsToSend(DataRowID id) const
+{
+    return std::ranges::any_of(records_.value(id).lines, [&](const Line &line) { return IsOpen(line) && (!HasComeSince(line) || Refusal(id).isEmpty()); });
 }
 
 QList<int> Ledger::ToTell(DataRowID record) const
@@ -118,25 +117,34 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
-QStringList Ledger::HasComeSince(DataRowID id) const
+bool Ledger::HasComeSince(const Line &line) const
 {
-    const Record record = records_.value(id);
-    const Message *const own = Last([&](const Message &each) { return each.record == id; });
+    const Record &record = *records_.find(line.record);
+    const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const auto isSince = [&](const Message &each) { return own ? each.id < own->id && each.left >= own->created : each.left > record.asked; };
+    return (own ? own->IsCalledBack() : record.isAsked)
+        && Last([&](const Message &each) { return each.record != line.record && each.HasCome() && isSince(each) && each.says.value(line.drug).isTaken; });
+}
+
+QString Ledger::HasComeSince(DataRowID id) const
+{
     QStringList drugs;
-    for (const Line &line : record.lines)
-        if ((own ? own->IsCalledBack() : record.isAsked)
-            && Last([&](const Message &each) { return each.record != id && each.HasCome() && isSince(each) && each.says.value(line.drug).isTaken; }))
+    for (const Line &line : records_.value(id).lines)
+        if (HasComeSince(line))
             drugs << line.name;
     drugs.sort();
-    return drugs;
+    return drugs.join(", ");
 }
 
 QString Ledger::StillToTell(DataRowID id) const
 {
-    QStringList open = Open(id);
-    open.removeIf([come = HasComeSince(id)](const QString &drug) { return come.contains(drug); });
-    return open.join(", ");
+    QStringList drugs;
+    for (const Line &line : records_.value(id).lines)
+        if (IsOpen(line) && !HasComeSince(line))
+            drugs << line.presentName;
+    drugs.sort();
+    drugs.removeDuplicates();
+    return drugs.join(", ");
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const

@@ -49,9 +49,8 @@ public:
     bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
-    // What is still to be sent of it, since somebody has asked for that, or it came back, and nothing has told it since: drugs by name, or itself without one.
-    QStringList Open(DataRowID record) const;
-    bool IsToSend(DataRowID record) const { return !Open(record).isEmpty(); }
+    // Something of it is open, and nobody has that, or the user can say that it leaves again.
+    bool IsToSend(DataRowID record) const;
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, beginning with the drug. A form never gives one twice; a drug that is sent alone does when the user says so.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
@@ -59,7 +58,7 @@ public:
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that have come in another record, as the patient takes them, since it was sent and called back, or asked for and not sent yet. They would have
     // been called back, or were to be.
-    QStringList HasComeSince(DataRowID record) const;
+    QString HasComeSince(DataRowID record) const;
     QString StillToTell(DataRowID record) const;        // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
     // The drug of this entry as the pharmacy has it from another record, when the patient takes it otherwise now. Beside that record, or when it does not leave,
@@ -110,6 +109,8 @@ private:
         QList<Line> lines = {};
     };
 
+    bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
+    bool HasComeSince(const Line &line) const;
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     Message::Told ToldNow(const TakenDrug &drug, int number, const Recordset &row, bool isLine) const;

@@ -176,7 +176,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.Waits() || each.MayStillLeave(); });
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row) : since, refusal,
                               ledger.StillToTell(row),
                               ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
     // The receiver may have got a former one that is still to be called back.
@@ -225,7 +225,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
     // A former prescription of it may have left while he was choosing the receiver.
-    if (const QString since = ledger.HasComeSince(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
+    if (const QString since = ledger.HasComeSince(row); known >= 0 && !since.isEmpty() && since != again)
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 has gone out in another prescription since. This one is not sent.").arg(since));
     const int id = CreateMessage(call, message);
     const Ledger::Message next{.id = id, .record = row, .receiver = message.address, .tells = ledger.ToTell(row)};

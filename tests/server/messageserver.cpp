@@ -619,6 +619,39 @@ private slots:
             }
     }
 
+    // One drug of a renewal has reached the pharmacy by the former prescription. When the other one leaves by itself, or is stopped, the renewal has nothing to say.
+    void aRenewalIsNoLongerToSendWhenThePharmacyHasEachOfItsDrugs()
+    {
+        for (const auto &[entries, forms] : prescriptions)
+            for (const auto &[beside, isStopped] : {std::pair("Kodprov", false), {"Kodprov", true}, {"Penprov", false}}) {
+                if (!forms)
+                    continue;
+                Office office;
+                const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), other = office.Add(entries, {{"Name", beside}}, 515);
+                office.Prescribe(forms, drug, other);
+                QVERIFY(office.network.SetSilent(true));
+                const DataRowID next = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+                office.Prescribe(forms, next, other);
+                QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false));
+                office.Today();
+                const auto open = [&] {
+                    QStringList drugs;
+                    for (Recordset each = office.messages->GetOwnRowsToSend(office.anna); !each.Eof(); each.Next())
+                        drugs << each.Text("Open");
+                    return drugs;
+                };
+                QVERIFY(!open().isEmpty() && open().count("Penprov") == open().size());
+                const int alone = isStopped ? 0 : office.Prescribe(forms, next);
+                if (isStopped)
+                    office.Change(entries, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, next, 1, UserID(12), Now(), {}); });
+                QCOMPARE(open(), QStringList());
+                if (!alone)
+                    continue;
+                office.messages->CancelOutMessage(office.anna, alone);
+                QVERIFY(open().contains("Penprov"));
+            }
+    }
+
     // The message folder answers while the user chooses the pharmacy. Nothing had left when he was told.
     void whatLeavesWhileItsRenewalIsBeingSentDoesNotLeaveTwice()
     {

@@ -111,12 +111,16 @@ struct Letter {
     QMap<int, int> doses = {};          // that the form says, by entry
     DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
     QList<int> readOut = {};            // and these entries were read out
+    DateTime sent = {}, asked = {};     // the last time
+    QString askedAs = {};
+    bool hasFile = false, hasLeft = false;              // the last message
 };
 
 struct Arrival {
     int letter = 0, message = 0;
     QString id, pharmacy;
     QStringList says;                   // each drug
+    DateTime heard = {};
 };
 
 // What must be true.
@@ -238,11 +242,32 @@ struct Account {
                         open << taken;
         return open;
     }
-    bool IsToSend(const Letter &letter) const { return letter.isToSend && letter.state != Letter::Deleted && !Open(letter).isEmpty(); }
+    // It was to be called back when the letter was sent, or still to leave when somebody asked for that, and has arrived all the same.
+    bool HasArrivedSince(const Letter &letter, int taken) const
+    {
+        const bool isCalledBack = letter.state != Letter::Waits && !letter.hasFile && !letter.hasLeft;
+        return (!letter.message || isCalledBack) && std::ranges::any_of(arrived, [&](const Arrival &each) {
+            return &letters[each.letter] != &letter && (letter.message ? each.message < letter.message && each.heard >= letter.sent : each.heard > letter.asked)
+                && each.says.contains(QString("drug %1 x%2").arg(entries[taken].drug).arg(entries[taken].dose));
+        });
+    }
+    // A form that says a drug otherwise than the patient takes it, or gives one twice
+    bool IsRefused(const Letter &form) const
+    {
+        const bool isNowhere = form.state != Letter::Waits && std::ranges::none_of(arrived, [&](const Arrival &each) { return &letters[each.letter] == &form; });
+        return std::ranges::any_of(form.lines, [&](int line) { return !IsTakenSo(form, line) || (isNowhere && IsTold(Dosages(line), form.after, form)); });
+    }
+    bool IsToSend(const Letter &letter) const
+    {
+        const bool isRefused = !letter.doses.isEmpty() && IsRefused(letter);
+        return letter.isToSend && letter.state != Letter::Deleted
+            && std::ranges::any_of(Open(letter), [&](int taken) { return !isRefused || !HasArrivedSince(letter, taken); });
+    }
     // What somebody asks for that no pharmacy has may leave otherwise, or has done so since it was written, as far as messages tell that.
-    void Ask(int place, bool isAlone)
+    void Ask(int place, bool isAlone, const QString &as)
     {
         Letter &letter = letters[place];
+        const int before = letter.isToSend ? letter.after : -1;
         const auto isIts = [&](const Arrival &each) { return each.letter == place; };
         const bool mayLeaveAgain = isAlone || letter.state == Letter::Waits || std::ranges::any_of(arrived, isIts);
         if (mayLeaveAgain || !letter.isToSend)
@@ -251,6 +276,8 @@ struct Account {
             if (each.value() == place || (each.value() > place && IsOfSameDrug(each.key(), letter.lines)))
                 letter.after = std::min(letter.after, each.key() - 1);
         letter.isToSend = true;
+        if (letter.after != before || letter.askedAs != as)
+            std::tie(letter.asked, letter.askedAs) = std::tuple(Now(), as);
     }
     static void PutBack(Letter &letter, int after)
     {
@@ -719,7 +746,7 @@ private:
         const int version = desk_->drugs.form ? desk_->drugs.form(by, letter.id)[0].Int("Version") : Version(by, lines.first());
         const auto ask = [&](const QString &as) {
             desk_->sender->SetToSend(by, letter.id, as);
-            now_.Ask(place, !desk_->drugs.form);
+            now_.Ask(place, !desk_->drugs.form, as);
         };
         if (isOwners && !isQueued)
             ask("Not sent yet");
@@ -750,7 +777,9 @@ private:
         if (!letter.message)
             throw Error("it no longer stands on the list as it was");
         letter.state = Letter::Waits;
-        letter.isToSend = false;
+        letter.isToSend = letter.hasLeft = false;
+        letter.hasFile = !clinic_.network.IsSilent();
+        letter.sent = Now();
         Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
         letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
         now_.told[letter.message] = lines;
@@ -847,10 +876,10 @@ private:
         steps << "the pharmacy gets " + TextOf(message);
         const QString id = message.Envelope().Message().ID();
         const Arrival arrival{place, clinic_.Value("SELECT MsgOutID FROM MessageOut WHERE MsgID = ?", {id}).toInt(), id, message.Envelope().ToSystem().ID(),
-                              TextOf(message).section(": ", 1).split(", ")};
+                              TextOf(message).section(": ", 1).split(", "), Now()};
         clinic_.network.IsSilent() ? unheard_ << arrival : now_.arrived << arrival;
         if (!clinic_.network.IsSilent())
-            now_.letters[place].state = Letter::Rests;
+            std::tie(now_.letters[place].state, now_.letters[place].hasLeft) = std::tuple(Letter::Rests, true);
         return true;
     }
     // Until the folder answers again nobody knows what the pharmacy has got meanwhile.
@@ -859,10 +888,13 @@ private:
         const bool answers = clinic_.network.IsSilent();
         steps << (answers ? "the folder answers" : "the folder falls silent");
         clinic_.network.SetSilent(!answers);
-        const QList<Arrival> heard = std::exchange(unheard_, {});
+        QList<Arrival> heard = std::exchange(unheard_, {});
+        for (Arrival &arrival : heard)
+            arrival.heard = Now();
         now_.arrived += heard;
         for (const Arrival &arrival : heard) {
             Letter &letter = now_.letters[arrival.letter];
+            letter.hasLeft |= letter.message == arrival.message;
             if (letter.state != Letter::Deleted && letter.message == arrival.message)
                 letter.state = Letter::Rests, letter.isCanceled = false;
             const QList<int> told = now_.told[arrival.message];
@@ -922,7 +954,11 @@ private:
             if (patience.hasExpired())
                 throw Wrong{"There waits \"" + Folder().join("\", \"") + "\" and not \"" + waiting.join("\", \"") + '"'};
         }
+        if (!clinic_.network.IsSilent())
+            for (Letter &letter : now_.letters)
+                letter.hasFile = letter.state == Letter::Waits;
         Recordset list = desk_->messages->GetOwnRowsToSend(clinic_.anna);
+        SetNow(DateTime(Now().Value() + 1 / 86400.0));
         for (size_t place = 0; place < now_.letters.size(); ++place) {
             const Letter &letter = now_.letters[place];
             if (const bool isListed = list.Locate("DataRowID", letter.id.value); isListed != now_.IsToSend(letter))
