@@ -123,6 +123,26 @@ private slots:
         QVERIFY(Reminder(client));                      // for the other day
     }
 
+    // Its comment tells of the same as the note, also when the next one that day is for everybody.
+    void aTypeThatWasChosenForAPrivateNoteIsPrivate()
+    {
+        MainWindow client;
+        const auto saveNote = [&] {
+            client.Open("Journal:7:516#miBookMemo;mcNew;vsNew:-1:");
+            TZVFrame *const note = client->GetActiveContainer()->GetActiveFrame();
+            QTest::keyClicks(note->findChild<TZVKeyWordRVEdit *>()->RichViewEdit, "Ringer");
+            QVERIFY(Trigger(*note, "btnSave"));
+        };
+        client.Open("Journal:7:516#");
+        client->GetActiveContainer()->GetParty()->isPrivate = true;
+        saveNote();
+        Choose(*Reminder(client), "Telefon");
+        AnswerDialog([](QWidget &day) { QVERIFY(Trigger(day, "chkPrivate") && Trigger(day, "btnOk")); });
+        QVERIFY(Trigger(client.window, "act13SelectCareSupply"));
+        saveNote();
+        QTRY_COMPARE(client.clinic.Value("SELECT GROUP_CONCAT(r.Private) FROM Contact c JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516"), "1");
+    }
+
     // A casebook that counts the time asks for it when the note is saved.
     void aTypeThatWasChosenIsStoredForTheTimeOfTheNote()
     {

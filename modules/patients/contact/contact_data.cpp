@@ -203,15 +203,12 @@ void TZVKontaktData::SaveContact(const TZVContactNew &chosen, bool isSigned)
 {
     RecordRows row = NewRow();
     WriteHead(row);
-    const bool isLeft = stored_ && (stored_->dataDate != row.Date("DataDate") || stored_->ownedBy != row.Get<UserDataID>("OwnedBy"));
-    if (isLeft) {
+    if (stored_) {                      // of a day that was left meanwhile
         row.Set("OwnedBy", stored_->ownedBy);
         row.Set("DataDate", stored_->dataDate);
         row.Set("UseTime", stored_->useTime);
-        if (stored_->isPrivate)
+        if (stored_->isPrivate)         // or the casebook now is: in doubt other units do not see it
             row.Set("Private", true);
-        else
-            row.Clear("Private");
     }
     row.Set("TermID", chosen.GetTermID());
     row.Set("Name", chosen.GetName());

@@ -349,7 +349,7 @@ private slots:
         QVERIFY(!Reminder(desk) && SaveRecord(desk));
         QCOMPARE(desk.clinic.Value("SELECT v.OwnedBy || ' ' || v.DataDate || ' ' || r.Private FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
                                    "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516").toString(),
-                 QString("%1 2024-06-14T00:00:00.000 %2").arg(anna.value).arg(int(isPrivate)));
+                 QString("%1 2024-06-14T00:00:00.000 1").arg(anna.value));         // in doubt other units do not see it
         const auto header = GetZRKModuleMessage(LoadXMLText(told)).Header();
         QVERIFY(header.DataDate().startsWith("2024-06-14") && header.OwnedBy().Name() == desk.session.user.name);
     }
