@@ -1181,7 +1181,7 @@ private slots:
     }
 
     // The dosage was changed before the call, or taken back again after it.
-    void whatNobodyHasReadOutIsSentOnlyAsItIsTaken()
+    void whatNobodyHasReadOutIsSentOnANewForm()
     {
         for (const bool isTakenBack : {false, true}) {
             SendingPrescriber desk;
@@ -1201,11 +1201,10 @@ private slots:
             }
             const QueuedSending fromList{telephoned, 1, 0};
             answers.texts.clear();
-            QCOMPARE(desk.active->FindModule(miPrescription)->ProcessDataRow(telephoned), isTakenBack);
-            QCOMPARE(answers.texts, isTakenBack ? QStringList()
-                                                : QStringList("Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
-                                                              "Still to be sent: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list."));
-            QVERIFY(folders.Waiting() == isTakenBack && GetSent(telephoned).open.isEmpty() == isTakenBack);
+            QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(telephoned) && !folders.Waiting());
+            QCOMPARE(answers.texts, QStringList((isTakenBack ? "This is a telephone prescription. It is not sent."
+                                                             : "Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.")
+                                                + QString("\r\nStill to be sent: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.")));
         }
     }
 
