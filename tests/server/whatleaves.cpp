@@ -719,7 +719,7 @@ private:
         steps << QString("telephone form %1: %2").arg(place).arg(Says(letter.readOut));
         desk_->calls->SetPrescriptionReady(By(), letter.id);
         if (letter.readOut.size() < letter.lines.size())
-            now_.Ask(place, false);
+            now_.Ask(place, false, "Not telephoned");
         letter.byHand = 'D';
         letter.call = DataRowID(now_.Newest().value + 1);
     }
