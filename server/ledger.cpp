@@ -8,18 +8,19 @@ struct Texts {
 };
 
 // Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
-// without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody.
-QString NewestLines(const MedicationList &list)
+// without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody. What was read out is with the pharmacy
+// until it hears otherwise, so the former versions that were telephoned are there, too.
+QString LinesOf(const MedicationList &list)
 {
-    const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version ";
+    const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
-        return ("SELECT l.* " + lines + "WHERE l.DataRowID IN ?").arg(list.entries);
-    return ("SELECT l.*, c.CallID, CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
+        return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
+    return ("SELECT l.*, r.LastVersion, c.CallID, CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
-            "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE l.DataRowID IN ? OR l.PrescDataRowID IN ? "
-            "ORDER BY l.DataRowID").arg(list.lines, list.forms, list.isTelephoned);
+            "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
+            "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
 }
 
@@ -202,7 +203,7 @@ bool Ledger::IsInNewerOne(const ByHand &form) const
     const int drug = DrugOf(form.entry);
     return Last([&](const Message &each) { return Written(each.record, EntryTold(each, drug)) > form.given && each.Counts() && each.says.value(drug).isTaken; })
         || std::ranges::any_of(byHand_, [&](const ByHand &each) {
-               return each.given > form.given && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
+               return each.record != form.record && each.given > form.given && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
            });
 }
 
@@ -216,7 +217,7 @@ QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
 {
     QMap<int, bool> drugs;
     for (const ByHand &each : byHand_)
-        if (each.record == form && !IsReadOut(each))
+        if (each.record == form && each.isNewest && !IsReadOut(each))
             drugs[each.entry] = each.told.isTaken;
     return drugs;
 }
@@ -362,13 +363,17 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
             taken_.insert(DrugOf(entry.id), entry);
 
-    rows = store.Read(NewestLines(list), list.forms ? SqlValues{records, SqlValue::List(drugs_.keys())} : SqlValues{records});
+    rows = store.Read(LinesOf(list), list.forms ? SqlValues{records, SqlValue::List(drugs_.keys())} : SqlValues{records});
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
-        if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E")
-            byHand_.push_back({id, entry, ToldNow(drug, DrugOf(entry), rows, true), ByHand::Way(way[0].unicode()),
+        const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
+        if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
+            if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
+                std::erase_if(byHand_, [&](const ByHand &each) { return each.record == id && DrugOf(each.entry) == DrugOf(entry); });
+            byHand_.push_back({id, isNewest, entry, ToldNow(drug, DrugOf(entry), rows, true), ByHand::Way(way[0].unicode()),
                                Written(id, entry, rows.Int("CallID"))});
+        }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)
             line.present << entry;
@@ -378,7 +383,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
                 line.presentName = now.DisplayName();
                 line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
-        if (const auto record = records_.find(id); record != records_.end())
+        if (const auto record = records_.find(id); record != records_.end() && isNewest)
             record->lines << line;
         rows.Next();
     }

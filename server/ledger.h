@@ -8,7 +8,7 @@
 // A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
 // the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
-// A form that is printed or telephoned gives its drugs BY HAND, as it stands now.
+// A form that is printed or telephoned gives its drugs BY HAND, as it stands now. What was telephoned before the pharmacy has until it hears of the change.
 // The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old form
 // can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
 class Ledger {
@@ -91,6 +91,7 @@ private:
     static Moment Written(DataRowID record, int entry, int call = 0) { return {std::max({record.value, entry, call}), record}; }
     struct ByHand {
         DataRowID record;
+        bool isNewest = true;           // its version; else what it told by telephone before it was written anew
         int entry = 0;
         Message::Told told;
         enum Way { OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = OnPaper;

@@ -155,6 +155,14 @@ private slots:
         row("TDPK", "re");
         row("VDVS", "c");
         row("PEDVW", "");
+        // What was telephoned the pharmacy has, also when its form is written anew or deleted, until it hears of the change.
+        row("TOW", "rr");
+        row("TODW", "rr", "", true);
+        row("TODWE", "ee", "", true);
+        row("TODWEO", "", "", true);
+        row("TODWX", "", "", true);
+        row("TODWO", "");
+        row("ETOWX", "");
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {

@@ -127,6 +127,7 @@ struct Arrival {
 struct Account {
     std::vector<Entry> entries;
     std::vector<Letter> letters;
+    std::vector<Letter> calls = {};     // forms that were written anew since, as they were telephoned
     QMap<int, QList<int>> told;         // the entries, by message
     QMap<int, int> senders;             // the letters, by message
     QMap<int, AddressID> pharmacies;    // by message
@@ -156,8 +157,9 @@ struct Account {
         DataRowID newest;
         for (const Entry &each : entries)
             newest = std::max(newest, each.id);
-        for (const Letter &each : letters)
-            newest = std::max({newest, each.id, each.call});
+        for (const std::vector<Letter> &all : {letters, calls})
+            for (const Letter &each : all)
+                newest = std::max({newest, each.id, each.call});
         return newest;
     }
     // When it tells the drug: an old form can be written anew in a newer dosage.
@@ -173,6 +175,15 @@ struct Account {
     {
         return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == form.doses[line]; });
     }
+    // On paper or by telephone: any drug of a form. Only a call takes back what was telephoned.
+    bool IsByHand(const std::function<bool(const Letter &form, int line)> &that) const
+    {
+        const auto is = [&](const Letter &each) {
+            return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted)
+                && std::ranges::any_of(each.call ? each.readOut : each.lines, [&](int line) { return that(each, line); });
+        };
+        return std::ranges::any_of(letters, is) || std::ranges::any_of(calls, is);
+    }
     // What the patient takes otherwise now is not read out, and what was written later and has left, or is to leave, takes its place.
     bool IsReadOut(const Letter &form, int line) const
     {
@@ -184,21 +195,17 @@ struct Account {
         };
         return IsTakenSo(form, line)
             && std::ranges::none_of(arrived, [&](const Arrival &each) { return isLater(letters[each.letter], each.message) && isTaken(each.says); })
-            && std::ranges::none_of(letters, [&](const Letter &each) {
-                   return (each.state == Letter::Waits && isLater(each, each.message))
-                       || (each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int other) {
-                              return entries[other].drug == entries[line].drug && Time(each, each.lines, line) > Time(form, form.lines, line) && IsTakenSo(each, other)
-                                  && (!each.call || each.readOut.contains(other));
-                          }));
+            && std::ranges::none_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && isLater(each, each.message); })
+            && !IsByHand([&](const Letter &each, int other) {
+                   return each.id != form.id && entries[other].drug == entries[line].drug && Time(each, each.lines, line) > Time(form, form.lines, line)
+                          && IsTakenSo(each, other);
                });
     }
-    // On paper or by telephone. Only a call takes back what was telephoned.
     bool IsGivenByHand(const QList<int> &any, const Letter &since) const
     {
-        return std::ranges::any_of(letters, [&](const Letter &each) {
-            return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted) && std::ranges::any_of(each.lines, [&](int line) {
-                return any.contains(line) && Time(each, each.lines, line) > Time(since, since.lines, line, true) && (each.call ? each.readOut.contains(line) : each.byHand != 'T' || IsReadOut(each, line));
-            });
+        return IsByHand([&](const Letter &each, int line) {
+            return any.contains(line) && Time(each, each.lines, line) > Time(since, since.lines, line, true)
+                   && (each.byHand != 'T' || IsReadOut(each, line));
         });
     }
     int Last() const { return told.isEmpty() ? 0 : told.lastKey(); }
@@ -472,6 +479,7 @@ private:
         const QList<int> waiting = LettersThat([this](const Letter &letter) { return letter.state == Letter::Waits || now_.IsToSend(letter); });
         const QList<int> canceled = LettersThat([](const Letter &letter) { return letter.isCanceled && letter.state == Letter::Rests; });
         const QList<int> toTelephone = LettersThat([](const Letter &letter) { return letter.byHand == 'T' && letter.state != Letter::Deleted; });
+        const QList<int> telephoned = LettersThat([&](const Letter &letter) { return letter.byHand == 'D' && written.contains(int(&letter - now_.letters.data())); });
         const int kind = dice_.bounded(20);
         byHand_ = *country_.byHand && !dice_.bounded(4) ? country_.byHand[dice_.bounded(int(strlen(country_.byHand)))] : 0;
         const bool isSilent = clinic_.network.IsSilent();
@@ -491,6 +499,8 @@ private:
             Click(dice_.bounded(2) ? &Story::EditForm : &Story::DeleteForm, Any(written));
         else if (kind > 7 && kind < 11 && !toTelephone.isEmpty())
             Click(&Story::Telephone, Any(toTelephone));
+        else if (kind > 10 && kind < 13 && !telephoned.isEmpty())
+            Click(&Story::EditForm, Any(telephoned));
         else if (kind == 14 && !waiting.isEmpty())
             CancelAndRefuse(Any(waiting));
         else if (kind > 14 && kind < 17 && !canceled.isEmpty() && !isSilent)
@@ -656,8 +666,10 @@ private:
         Form form = desk_->drugs.form(by, letter.id);
         if (!letter.id)
             Begin(form[0]);
-        if (letter.call)                // which has to hear of the change
+        if (letter.id && letter.byHand == 'D') {        // the pharmacy has to hear of the change
+            now_.calls.push_back(letter);
             letter.byHand = 'T', letter.call = {};
+        }
         const bool isCall = letter.byHand == 'T' || letter.byHand == 'D';
         Fill(form[0], {{"DeliveryType", isCall ? "T" : letter.byHand ? "P" : "E"}});
         if (isCall)
@@ -716,6 +728,11 @@ private:
         for (const int line : letter.lines)
             if (now_.IsReadOut(letter, line))
                 letter.readOut << line;
+        const QList<int> drugs = AllDosages(letter.readOut);
+        for (Letter &former : now_.calls)
+            if (former.id == letter.id)
+                for (QList<int> *const lines : {&former.lines, &former.readOut})
+                    lines->removeIf([&](int line) { return drugs.contains(line); });
         steps << QString("telephone form %1: %2").arg(place).arg(Says(letter.readOut));
         desk_->calls->SetPrescriptionReady(By(), letter.id);
         if (letter.readOut.size() < letter.lines.size())
