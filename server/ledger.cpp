@@ -15,7 +15,8 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT l.*, r.LastVersion, c.CallID, CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
+    return ("SELECT l.*, r.LastVersion, f.DeliveryType, c.CallID, "
+            "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
@@ -86,6 +87,8 @@ DataRowID Ledger::Present(DataRowID id) const
 
 QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
+    if (records_.value(id).isForTelephone)
+        return Texts::tr("This is a telephone prescription. It is not sent.");
     if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
         return Texts::tr("%1 has gone out in another prescription since. This one is not sent.").arg(sent);
     for (const Line &line : records_.value(id).lines)
@@ -383,8 +386,10 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
                 line.presentName = now.DisplayName();
                 line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
-        if (const auto record = records_.find(id); record != records_.end() && isNewest)
+        if (const auto record = records_.find(id); record != records_.end() && isNewest) {
             record->lines << line;
+            record->isForTelephone = list.forms && rows.Text("DeliveryType") == "T";
+        }
         rows.Next();
     }
     std::ranges::sort(byHand_, {}, &ByHand::given);

@@ -107,6 +107,7 @@ private:
         bool isAlone = false, isDeleted = false, isAsked = false;
         int after = 0;                  // the last message when somebody asked for it; not known: INT_MAX, so it stays on "To send"
         DateTime asked;
+        bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
 

@@ -88,13 +88,6 @@ void TZVPrescriptionData::OpenPatientInfo()
 bool TZVPrescriptionData::SendRow(DataRowID id)
 {
     auto [head, lines, packages] = Ask(&IPrescSV::GetPrescriptionForm, id);
-    if (!head.IsEmpty() && head.Text("DeliveryType") == "T") {         // some of its drugs were not read out to the pharmacy
-        Sent sent = GetSent(id);
-        if (sent.refusal.isEmpty())
-            sent.refusal = tr("This is a telephone prescription. It is not sent.");
-        MessageDlgDefault(sent.WhoSends(sent.refusal), mtWarning, mbOK);
-        return false;
-    }
     return !head.IsEmpty() && MayBeSent(head, lines.Locate("FormType", "S")) && ConfirmPassword(head) && SendPrescriptionMessage(id);
 }
 

@@ -1185,11 +1185,11 @@ private slots:
     {
         for (const bool isTakenBack : {false, true}) {
             SendingPrescriber desk;
-            const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("Telephone prescription");
+            QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));         // this one is read out
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
             const DataRowID telephoned(desk.Newest("PrescSVForm"));
-            Answers answers{mrOk, mrOk, mrOk};
+            const Answers told{mrOk};
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
             QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             Ask(&IPrescSVWatch::SetPrescriptionReady, telephoned);
@@ -1199,12 +1199,9 @@ private slots:
                 entry.Delete();
                 Ask(&IPrescSV::SavePrescription, entry);
             }
-            const QueuedSending fromList{telephoned, 1, 0};
-            answers.texts.clear();
-            QVERIFY(!desk.active->FindModule(miPrescription)->ProcessDataRow(telephoned) && !folders.Waiting());
-            QCOMPARE(answers.texts, QStringList((isTakenBack ? "This is a telephone prescription. It is not sent."
-                                                             : "Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.")
-                                                + QString("\r\nStill to be sent: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.")));
+            const Sent sent = GetSent(telephoned);          // before "To send" asks for password and pharmacy
+            QCOMPARE(sent.WhoSends(sent.refusal), "This is a telephone prescription. It is not sent.\r\n"
+                                                  "Still to be sent: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.");
         }
     }
 
