@@ -43,7 +43,7 @@ TfrMeasure::TfrMeasure(CaseBookID caseBook, const MeasureChoice &preset)
     : btnSeek(button("btnSeek", tr("Find"))), cbMeasureLists(MakeField<QComboBox>("cbMeasureLists", {}, Wide::LongChoice)), pgcMeasure(new QTabWidget),
       edtMSeek(MakeField<QLineEdit>("edtMSeek", {}, Wide::Page)), cbFulltextSearch(MakeField<QCheckBox>("cbFulltextSearch", tr("Freetext search"))),
       cxgMeasure(MakePlainList("cxgMeasure", tr("Name"))), cxtlMeasureFolder(MakePlainList("cxtlMeasureFolder", tr("Name"))),
-      memMeasureFullName(MakeField<QPlainTextEdit>("memMeasureFullName"))
+      memMeasureFullName(MakeField<QPlainTextEdit>("memMeasureFullName")), preset_(preset)
 {
     pgcMeasure->setObjectName("pgcMeasure");
     edtMSeek->setAccessibleName(tr("Find"));
@@ -203,9 +203,15 @@ MeasureChoice TfrMeasure::Focused() const
     return row && row->GetObject().has_value() ? std::any_cast<MeasureChoice>(row->GetObject()) : MeasureChoice();
 }
 
+MeasureChoice TfrMeasure::Choice() const
+{
+    const MeasureChoice focused = Focused();
+    return focused.name.isEmpty() ? preset_ : focused;
+}
+
 void TfrMeasure::UpdateSelection()
 {
-    memMeasureFullName->setPlainText(pgcMeasure->currentIndex() == pageRegister && FocusedRow() ? FocusedRow()->GetText(0) : Focused().name);
+    memMeasureFullName->setPlainText(pgcMeasure->currentIndex() == pageRegister && FocusedRow() ? FocusedRow()->GetText(0) : Choice().name);
     emit Changed();
 }
 
@@ -227,12 +233,6 @@ TZVGroupMeasure::TZVGroupMeasure(QWidget *owner, CaseBookID caseBook, const Meas
     on(memComment, &QPlainTextEdit::textChanged, this, [this] { UpdateButtons(); });
     frMeasure1->setFocus();
     UpdateButtons();
-}
-
-MeasureChoice TZVGroupMeasure::Chosen() const
-{
-    const MeasureChoice focused = frMeasure1->Focused();
-    return focused.name.isEmpty() ? former_ : focused;
 }
 
 QString TZVGroupMeasure::Comment() const

@@ -16,7 +16,7 @@ public:
     TfrMeasure(CaseBookID caseBook, const MeasureChoice &preset);
     QPushButton *const btnSeek;
 
-    MeasureChoice Focused() const;              // on the page in front; none for a folder
+    MeasureChoice Choice() const;               // on the page in front; the preset one as long as there is none
     bool IsSeeking() const;                     // Enter belongs to the search
 
 signals:
@@ -32,6 +32,7 @@ private:
     void Seek();
     void ShowFound(const QList<MeasureChoice> &found);
     const TZVTreeListRow *FocusedRow() const;
+    MeasureChoice Focused() const;              // none for a folder
     void UpdateSelection();
 
     QComboBox *const cbMeasureLists;
@@ -40,6 +41,7 @@ private:
     QCheckBox *const cbFulltextSearch;
     TZVTreeList *const cxgMeasure, *const cxtlMeasureFolder;
     QPlainTextEdit *const memMeasureFullName;
+    const MeasureChoice preset_;
     QTimer Timer1;
     Recordset items_;
     QHash<int, QList<int>> below_;              // the rows of items_ in each folder
@@ -51,7 +53,7 @@ class TZVGroupMeasure : public TZVStoredPosForm {
 
 public:
     TZVGroupMeasure(QWidget *owner, CaseBookID caseBook, const MeasureChoice &former, const QString &comment);
-    MeasureChoice Chosen() const;
+    MeasureChoice Chosen() const { return frMeasure1->Choice(); }
     QString Comment() const;
 
 private:

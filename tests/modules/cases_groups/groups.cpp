@@ -445,7 +445,9 @@ private slots:
         MyWork desk;
         TZVGroupMeasure dialog(nullptr, CaseBookID(7), {"T11", "Knäträning i grupp", 1}, {});
         QVERIFY(!dialog.OKButton()->isEnabled() && Type(dialog, "memComment", "Gick bra") && dialog.OKButton()->isEnabled());
-        QVERIFY(Type(dialog, "edtMSeek", "zzz") && Trigger(dialog, "btnSeek"));
+        QVERIFY(Type(dialog, "edtMSeek", "zzz"));
+        QCOMPARE(dialog.findChild<QPlainTextEdit *>("memMeasureFullName")->toPlainText(), "Knäträning i grupp");       // what OK takes can be seen
+        QVERIFY(Trigger(dialog, "btnSeek"));
         QCOMPARE(dialog.Chosen().code, "T11");
         dialog.findChild<QTabWidget *>()->setCurrentIndex(1);
         QVERIFY(Pick(ListNamed(dialog, "cxtlMeasureFolder"), "Information"));
