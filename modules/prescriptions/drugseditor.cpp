@@ -245,7 +245,9 @@ void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<Pres
     const bool isHidden = now && now->IsStopped() && !now->IsOver();           // the list offers no other row of it
     MessageDlgDefault(!now ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(opened.name + ' ' + opened.strength)
                       : isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(opened.name, FrameData()->GetUser(now->doseChangedBy).name)
-                                 : Module().HasMovedOn(opened.name, *now),
+                      : !IsNew() && Module().IsForm(stored_) && !now->IsDiscontinued()            // here nobody can choose it
+                          ? tr("%1 has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list.").arg(opened.name)
+                          : Module().HasMovedOn(opened.name, *now),
                       mtWarning, mbOK);
     PostDataRowUpdated(opened.id);
 }

@@ -213,7 +213,7 @@ private slots:
         if (!output.isEmpty())
             QVERIFY(TypeInLine(form, "memDosage", typed) && TypeInLine(form, "memComment", "x") && Trigger(form, "btnSave"));
         const QString asked = answers.texts.join('|');
-        QVERIFY2(asked.contains(output == "T" ? "has been changed since the list was read" : "is not on the medication list as a current drug") == isAsked, qPrintable(asked));
+        QVERIFY2(asked.contains(output == "T" ? "has another form, strength or dosage now" : "is not on the medication list as a current drug") == isAsked, qPrintable(asked));
         QVERIFY(!isTicked);
         QCOMPARE(TextOf(form, "memDosage"), typed);
         QCOMPARE(desk.Form(1104)[1].Text("Dosage").trimmed(), typed);

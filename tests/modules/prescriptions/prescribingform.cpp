@@ -1223,7 +1223,8 @@ private slots:
             answers.texts.clear();
             QVERIFY(Type(*desk.Edit(telephoned.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
             QCOMPARE(answers.texts, QStringList(isStopped ? "Dolprov has been discontinued since the list was read."
-                                                          : "Dolprov has been changed since the list was read. Choose it again."));
+                                                          : "Dolprov has another form, strength or dosage now. "
+                                                            "Type that here, or use \"New form/Copy\" on the medication list."));
             QCOMPARE(desk.Form()[0].Int("Version"), 1);
         }
     }
