@@ -117,6 +117,7 @@ void TfrmGetDate_WokFor::Init()
     ok_->setEnabled(chosen);
     persons_->scrollToItem(persons_->currentItem());
     setFocusProxy(chosen ? static_cast<QWidget *>(date_) : persons_);
+    date_->selectAll();                         // Qt does it in a dialog, but not where this drops down
 }
 
 void TfrmGetDate_WokFor::Accept()

@@ -224,6 +224,7 @@ private slots:
         QVERIFY(field && field->text().isEmpty());
         for (const char *const button : {"btnCancel", "btnOk"}) {
             QTest::mouseClick(field, Qt::LeftButton);
+            QVERIFY(field->GetPopUp()->findChild<QLineEdit *>("edtDate")->hasSelectedText());       // or the typed one would be added to it
             Type(*field->GetPopUp(), "edtDate", "2024-06-07");
             Trigger(*field->GetPopUp(), button);
         }
