@@ -722,11 +722,13 @@ private slots:
             QCOMPARE(office.network.Waiting(), 1);
             QVERIFY(take(correction) && office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
 
+            SetNow(Now().AddMinutes(10));           // all that has left so far is older than the next renewal
             const int next = office.Prescribe(forms, drug);
             office.messages->CancelOutMessage(office.anna, next);
             office.messages->RestoreOutMessage(office.anna, next);
             QVERIFY(take(send(first)));
-            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);
+            const Recordset open = office.messages->GetOwnRowsToSend(office.anna);
+            QVERIFY(open.RecordCount() == 1 && open.Text("Open") == "Penprov");
             send(next);
             QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
 
@@ -782,7 +784,7 @@ private slots:
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "CPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
-                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}};
+                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "GS|G"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {

@@ -163,6 +163,8 @@ private slots:
         row("TODWX", "", "", true);
         row("TODWO", "");
         row("ETOWX", "");
+        // The second call of a form told the pharmacy another dosage than the first, so the first one counts no more.
+        row("DSKTODWOK", "r", "", true);
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {
