@@ -46,18 +46,18 @@ bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
     return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
 }
 
-// The drug is told after that message, or by hand in a later record: by the record itself, or by another one in its place.
+// The drug is told after that message, or by hand in a later record: by the record itself, or by another one in its place. What the patient takes otherwise now has
+// nothing left to say once that is told.
 bool Ledger::IsTold(const Line &line, int after, bool isThere) const
 {
-    // What a receiver has of this record another one does not correct, unless it tells a newer dosage: then there is nothing left to say here.
-    const auto isInPlace = [&](int entry) { return DrugOf(entry) == line.drug && (!isThere || (entry > line.entry && !deleted_.contains(entry))); };
+    // Else each goes on beside the other: a correction takes the place of what the receiver has of the record, and of nothing else.
+    const auto takesPlace = [&](bool isTaken, bool isCorrection) { return (line.isOutdated && isTaken) || (!isThere && !isCorrection); };
     return std::ranges::any_of(messages, [&](const Message &each) {
-        if (each.id <= after || !each.Counts())
-            return false;
-        if (each.record == line.record)
-            return TellsDrug(each, line.drug);
-        return !IsThere(each.record, after, each.receiver) && std::ranges::any_of(each.tells, isInPlace);       // else it corrects that record only
-    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) { return each.given > Written(line.record, line.entry) && TakesPlace(each) && isInPlace(each.entry); });
+        return each.id > after && each.Counts() && TellsDrug(each, line.drug)
+            && (each.record == line.record || takesPlace(each.says.value(line.drug).isTaken, IsThere(each.record, after, each.receiver)));
+    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) {
+        return each.given > Written(line.record, line.entry) && TakesPlace(each) && DrugOf(each.entry) == line.drug && takesPlace(each.told.isTaken, false);
+    });
 }
 
 bool Ledger::IsOpen(const Line &line) const

@@ -784,7 +784,8 @@ private slots:
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "CPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
-                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "GS|G"}};
+                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
+                       {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {

@@ -190,21 +190,18 @@ struct Account {
         const auto isLater = [&](const Letter &each, int message) {
             return IsOfSameDrug(message, {line}) && Time(each, told[message], line) > Time(form, form.lines, line);
         };
-        const auto isTaken = [&](const QStringList &says) {
-            return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return says.contains(QString("drug %1 x%2").arg(entries[now].drug).arg(entries[now].dose)); });
-        };
         return IsTakenSo(form, line)
-            && std::ranges::none_of(arrived, [&](const Arrival &each) { return isLater(letters[each.letter], each.message) && isTaken(each.says); })
+            && std::ranges::none_of(arrived, [&](const Arrival &each) { return isLater(letters[each.letter], each.message) && IsTaken(each.says, line); })
             && std::ranges::none_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && isLater(each, each.message); })
             && !IsByHand([&](const Letter &each, int other) {
                    return each.id != form.id && entries[other].drug == entries[line].drug && Time(each, each.lines, line) > Time(form, form.lines, line)
                           && IsTakenSo(each, other);
                });
     }
-    bool IsGivenByHand(const QList<int> &any, const Letter &since) const
+    bool IsGivenByHand(const QList<int> &any, const Letter &since, const std::function<bool(const Letter &form, int line)> &that = {}) const
     {
         return IsByHand([&](const Letter &each, int line) {
-            return any.contains(line) && Time(each, each.lines, line) > Time(since, since.lines, line, true)
+            return any.contains(line) && (!that || that(each, line)) && Time(each, each.lines, line) > Time(since, since.lines, line, true)
                    && (each.byHand != 'T' || IsReadOut(each, line));
         });
     }
@@ -216,15 +213,22 @@ struct Account {
             return each.letter == senders[message] && each.message <= then && pharmacies[each.message] == pharmacies[message];
         });
     }
-    // One of these, in place of the letter, by a message after this one that has arrived or is to leave
-    bool IsTold(const QList<int> &any, int after, const Letter &letter, bool onlyByItself = false) const
+    bool IsTaken(const QStringList &says, int line) const
     {
-        const auto tells = [&](const auto &each) {
-            return each.message > after && (letters[senders[each.message]].id == letter.id || !(onlyByItself || IsCorrection(each.message, after)))
-                && std::ranges::any_of(told[each.message], [&](int entry) { return any.contains(entry); });
+        return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return says.contains(QString("drug %1 x%2").arg(entries[now].drug).arg(entries[now].dose)); });
+    }
+    // The drug of this line, in place of the letter, by a message after this one that has arrived or is to leave. What a pharmacy has of the letter no other one
+    // corrects, unless it tells what the patient takes now, and the letter does not.
+    bool IsTold(int line, int after, const Letter &letter, bool isThere = false) const
+    {
+        const bool isOutdated = letter.doses.contains(line) && !IsTakenSo(letter, line);
+        const auto tells = [&](const auto &each, bool isTaken) {
+            return each.message > after && IsOfSameDrug(each.message, {line})
+                && (letters[senders[each.message]].id == letter.id || (isOutdated && isTaken) || !(isThere || IsCorrection(each.message, after)));
         };
-        return (!onlyByItself && IsGivenByHand(any, letter)) || std::ranges::any_of(arrived, tells)
-            || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each); });
+        return IsGivenByHand(Dosages(line), letter, [&](const Letter &each, int other) { return !isThere || (isOutdated && IsTakenSo(each, other)); })
+            || std::ranges::any_of(arrived, [&](const Arrival &each) { return tells(each, IsTaken(each.says, line)); })
+            || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each, true); });
     }
     bool IsOfSameDrug(int message, const QList<int> &as) const
     {
@@ -232,8 +236,7 @@ struct Account {
             return std::ranges::any_of(as, [&](int other) { return entries[entry].drug == entries[other].drug; });
         });
     }
-    // What the letter has still to tell: drugs, in the dosage that they have now. What a pharmacy has of it no other letter corrects, unless that tells
-    // a newer dosage: then the letter has nothing to say of the drug any more.
+    // What the letter has still to tell: drugs, in the dosage that they have now
     QList<int> Open(const Letter &letter) const
     {
         const bool isThere = std::ranges::any_of(arrived, [&](const Arrival &each) {
@@ -241,10 +244,8 @@ struct Account {
         });
         QList<int> open;
         for (const int line : letter.lines)
-            if (const QList<int> dosages = Dosages(line); std::ranges::none_of(dosages, [&](int dosage) {
-                    return IsTold({dosage}, letter.after, letter, isThere && (dosage <= line || entries[dosage].state == Entry::Deleted));
-                }))
-                for (const int taken : Taken(dosages))
+            if (!IsTold(line, letter.after, letter, isThere))
+                for (const int taken : Taken(Dosages(line)))
                     if (!open.contains(taken))
                         open << taken;
         return open;
@@ -262,7 +263,7 @@ struct Account {
     bool IsRefused(const Letter &form) const
     {
         const bool isNowhere = form.state != Letter::Waits && std::ranges::none_of(arrived, [&](const Arrival &each) { return &letters[each.letter] == &form; });
-        return std::ranges::any_of(form.lines, [&](int line) { return !IsTakenSo(form, line) || (isNowhere && IsTold(Dosages(line), form.after, form)); });
+        return std::ranges::any_of(form.lines, [&](int line) { return !IsTakenSo(form, line) || (isNowhere && IsTold(line, form.after, form)); });
     }
     bool IsToSend(const Letter &letter) const
     {
@@ -783,7 +784,7 @@ private:
             }
             send();
         } catch (const Error &error) {
-            if (!error.Text().contains("in another prescription since") || !now_.IsTold(AllDosages(lines), 0, letter))
+            if (!error.Text().contains("in another prescription since") || std::ranges::none_of(lines, [&](int line) { return now_.IsTold(line, 0, letter); }))
                 throw;
             steps.last() += ", but the pharmacy has it";
             letter.isCanceled = wasCanceled;
@@ -919,7 +920,7 @@ private:
                 const QList<int> taken = now_.Taken(now_.Dosages(entry));
                 const bool isOther = desk_->drugs.form ? std::ranges::none_of(taken, [&](int now) { return arrival.says.contains(Says({now})); })
                                                        : letter.corrected.value(entry, -1) >= arrival.message || !taken.contains(entry);
-                return !taken.isEmpty() && isOther && !now_.IsTold(now_.Dosages(entry), arrival.message, letter);
+                return !taken.isEmpty() && isOther && !now_.IsTold(entry, arrival.message, letter);
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
