@@ -125,9 +125,11 @@ bool Ledger::HasComeSince(const Line &line) const
 {
     const Record &record = *records_.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
-    const auto isSince = [&](const Message &each) { return own ? each.id < own->id && each.left >= own->created : each.left > record.asked; };
-    return (own ? own->IsCalledBack() : record.isAsked)
-        && Last([&](const Message &each) { return each.record != line.record && each.HasCome() && isSince(each) && each.says.value(line.drug).isTaken; });
+    const bool isBack = own && !own->Counts();
+    return (isBack || record.isAsked) && Last([&](const Message &each) {
+        return each.record != line.record && each.HasCome() && (isBack ? each.left >= own->created : each.left > record.asked)
+            && !IsThere(each.record, each.id - 1, each.receiver) && each.says.value(line.drug).isTaken;
+    });
 }
 
 QString Ledger::HasComeSince(DataRowID id) const

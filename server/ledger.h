@@ -56,8 +56,7 @@ public:
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
-    // The drugs of it that have come in another record, as the patient takes them, since it was sent and called back, or asked for and not sent yet. They would have
-    // been called back, or were to be.
+    // The drugs of it that another record has brought, as the patient takes them, since it was sent and came back, or since somebody asked for it.
     QString HasComeSince(DataRowID record) const;
     QString StillToTell(DataRowID record) const;        // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused

@@ -253,9 +253,9 @@ struct Account {
     // It was to be called back when the letter was sent, or still to leave when somebody asked for that, and has arrived all the same.
     bool HasArrivedSince(const Letter &letter, int taken) const
     {
-        const bool isCalledBack = letter.state != Letter::Waits && !letter.hasFile && !letter.hasLeft;
-        return (!letter.message || isCalledBack) && std::ranges::any_of(arrived, [&](const Arrival &each) {
-            return &letters[each.letter] != &letter && (letter.message ? each.message < letter.message && each.heard >= letter.sent : each.heard > letter.asked)
+        const bool isBack = letter.message && letter.state != Letter::Waits && !letter.hasLeft;
+        return (isBack || letter.isToSend) && std::ranges::any_of(arrived, [&](const Arrival &each) {
+            return &letters[each.letter] != &letter && (isBack ? each.heard >= letter.sent : each.heard > letter.asked) && !IsCorrection(each.message, each.message - 1)
                 && each.says.contains(QString("drug %1 x%2").arg(entries[taken].drug).arg(entries[taken].dose));
         });
     }
@@ -289,6 +289,8 @@ struct Account {
     }
     static void PutBack(Letter &letter, int after)
     {
+        if (!letter.isToSend)
+            letter.asked = Now();
         if (!letter.isToSend || letter.after < after)
             letter.isToSend = true, letter.after = after;
     }
@@ -944,6 +946,7 @@ private:
         steps << "the pharmacy refuses " + letter.text;
         const QString refusal = "<Error>true</Error><OrgMessageID>" + arrival.id + "</OrgMessageID>";
         clinic_.network.Deliver(MessageFolders::Message("ZRKReceipt", refusal, {}, arrival.pharmacy));
+        letter.hasLeft &= letter.message != arrival.message;
         now_.PutBack(letter, arrival.message - 1);
     }
 
