@@ -106,18 +106,17 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
     RecordModule::DataRowNew(sender);
     if (sender == GetModuleID())
         return ContactEntered();
-    const bool isWaiting = reminder_ && !reminder_->SaveWithRecord();
+    if (reminder_)
+        reminder_->SaveWithRecord();
     const TZVParty &party = *GetParty();
-    if (!stored_ || !isWaiting)         // what waits keeps its day
-        stored_ = {.ownedBy = party.workFor.userDataID, .dataDate = party.GetDate(), .useTime = party.GetUseTime(), .isPrivate = party.isPrivate};
+    stored_ = {.ownedBy = party.workFor.userDataID, .dataDate = party.GetDate(), .useTime = party.GetUseTime(), .isPrivate = party.isPrivate};
     UpdateReminder();
 }
 
 void TZVKontaktData::DataRowUpdated(TModuleID sender, DataRowID id)
 {
     RecordModule::DataRowUpdated(sender, id);
-    if (reminder_ && HasServerContact())        // entered by a colleague
-        ContactEntered();
+    ContactEntered();                   // perhaps by a colleague
 }
 
 void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
@@ -129,8 +128,7 @@ void TZVKontaktData::DataRowDeleted(TModuleID sender, DataRowID id)
 
 void TZVKontaktData::ContactEntered()
 {
-    isSettled_ = true;
-    if (reminder_ && reminder_->GetComment().isEmpty())         // a type that was chosen there would be a second contact
+    if (reminder_ && reminder_->GetComment().isEmpty() && HasServerContact())           // a type that was chosen there would be a second contact
         RemoveReminder();
 }
 
@@ -138,8 +136,8 @@ void TZVKontaktData::ContactEntered()
 // When a record is stored for the former day, the contact belongs to that.
 void TZVKontaktData::BeginAnew()
 {
-    if (reminder_ && stored_ && !reminder_->SaveWithRecord())
-        return;
+    if (reminder_ && (stored_ || reminder_->record))
+        reminder_->SaveWithRecord();
     stored_.reset();
     isSettled_ = false;
     HideReminder();
@@ -154,8 +152,9 @@ bool TZVKontaktData::IsReminderWanted() const
 bool TZVKontaktData::HasServerContact() const
 {
     const TZVParty &party = *GetParty();
-    return Ask(&IContact::GetContactCount, party.GetDate(), party.workFor.userID, party.GetPatient().patientID, party.GetCaseBookID(), party.GetUseTime())
-               .Int("ContactCount") > 0;
+    const auto record = reminder_ ? reminder_->record : std::nullopt;
+    return Ask(&IContact::GetContactCount, record ? record->dataDate : party.GetDate(), record ? record->ownedBy : party.workFor.userDataID,
+               party.GetPatient().patientID, party.GetCaseBookID(), party.GetUseTime()).Int("ContactCount") > 0;
 }
 
 void TZVKontaktData::ShowReminder()
@@ -165,7 +164,7 @@ void TZVKontaktData::ShowReminder()
     reminder_->SetModuleID(GetModuleID());
     reminder_->SetDataModule(this);
     reminder_->SetParty(GetParty());
-    reminder_->store = [this](const TZVContactNew &chosen, bool isSigned) { SaveContact(chosen, isSigned); };
+    reminder_->store = [this](bool isSigned) { SaveContact(isSigned); };
     reminder_->owner.close = [this] {
         isSettled_ = true;
         RemoveReminder();
@@ -199,25 +198,29 @@ void TZVKontaktData::RemoveReminder()
     reminder_ = nullptr;
 }
 
-void TZVKontaktData::SaveContact(const TZVContactNew &chosen, bool isSigned)
+void TZVKontaktData::SaveContact(bool isSigned)
 {
+    std::optional<DataRow> &record = reminder_->record;
+    if (!record)
+        record = stored_;
     RecordRows row = NewRow();
     WriteHead(row);
-    if (stored_) {                      // of a day that was left meanwhile
-        row.Set("OwnedBy", stored_->ownedBy);
-        row.Set("DataDate", stored_->dataDate);
-        row.Set("UseTime", stored_->useTime);
-        if (stored_->isPrivate)         // or the casebook now is: in doubt other units do not see it
+    if (record) {                       // of a day that was left meanwhile
+        row.Set("OwnedBy", record->ownedBy);
+        row.Set("DataDate", record->dataDate);
+        row.Set("UseTime", record->useTime);
+        if (record->isPrivate)          // or the casebook now is: in doubt other units do not see it
             row.Set("Private", true);
     }
-    row.Set("TermID", chosen.GetTermID());
-    row.Set("Name", chosen.GetName());
-    row.Set("Comment", chosen.GetComment());
+    row.Set("TermID", reminder_->GetTermID());
+    row.Set("Name", reminder_->GetName());
+    row.Set("Comment", reminder_->GetComment());
     if (isSigned)
         row.Set("SignedBy", row.Get<UserDataID>("OwnedBy"));
     row.Post();
     SaveRows(row);
     PostContactMessage(Events(), row);
+    RemoveReminder();                   // whether today has a contact now, the server knows
 }
 
 #include "moc_contact_data.cpp"

@@ -61,9 +61,9 @@ private:
     void HideReminder();
     void RemoveReminder();
     void ContactEntered();
-    void SaveContact(const TZVContactNew &chosen, bool isSigned);
+    void SaveContact(bool isSigned);
 
     std::optional<DataRow> stored_;     // the head of a new record that is stored, for the day and person for whom the casebook documents
-    bool isSettled_ = false;            // there is a contact for these, or the user has declined
+    bool isSettled_ = false;            // the server has a contact for these, or the user has declined
     QPointer<TZVContactNew> reminder_;
 };

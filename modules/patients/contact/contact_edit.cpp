@@ -171,25 +171,22 @@ void TZVContactNew::Confirm(bool isSigned)
     Store(isSigned);
 }
 
-bool TZVContactNew::SaveWithRecord()
+void TZVContactNew::SaveWithRecord()
 {
     if (!termID_ || !HasUnsavedChanges())
-        return true;
+        return;
     try {
         Store(false);
-        return true;
     } catch (const Error &) {
         lblState_->setText(tr("The contact is not saved yet"));         // "Save", and the question at closing, tell why
-        return false;
     }
 }
 
 void TZVContactNew::Store(bool isSigned)
 {
-    store(*this, isSigned);
+    store(isSigned);
     if (types_->cbxRemember->isChecked())
         TZVContactSettings::SetDefaultContact(termID_);
-    owner.close();
 }
 
 // The usual question could be taken for one about the note above.

@@ -36,13 +36,14 @@ public:
     TZVContactNew(QWidget *caseBook, const Recordset &types);
 
     // Stores the contact; while it throws, the reminder stays with what was typed.
-    std::function<void(const TZVContactNew &chosen, bool isSigned)> store;
+    std::function<void(bool isSigned)> store;
+    std::optional<DataRow> record;      // for which it could not be stored: another day may be chosen before the next attempt
     TermID GetTermID() const { return termID_; }
     QString GetName() const;
     QString GetComment() const;
     bool HasUnsavedChanges() const override { return isTaken_ || !GetComment().isEmpty(); }
     bool Save() override;
-    bool SaveWithRecord();              // what was chosen, or commented. False: it could not be stored, and is told without a message, which would take the next words
+    void SaveWithRecord();              // what was chosen, or commented; fails without a message, which would take the next words
 
 protected:
     void keyPressEvent(QKeyEvent *event) override;

@@ -322,21 +322,36 @@ private slots:
     void whatWasChosenForAStoredRecordKeepsItsDay_data()
     {
         QTest::addColumn<bool>("isPrivate");
-        QTest::newRow("private") << true;
-        QTest::newRow("before a private one") << false;
+        QTest::addColumn<std::function<void(CaseBooks &)>>("goOn");         // when the server answers again
+        const auto add = [](const char *name, bool isPrivate, const std::function<void(CaseBooks &)> &goOn) { QTest::newRow(name) << isPrivate << goOn; };
+        const auto chooseDate = [](CaseBooks &desk) { Tell(desk, amDateChanged); };
+        add("private", true, chooseDate);
+        add("before a private one", false, chooseDate);
+        add("stored with the next note", true, [](CaseBooks &desk) { QVERIFY(SaveRecord(desk) && !desk.active->HasUnsavedChanges()); });
+        add("saved there", true, [](CaseBooks &desk) { QVERIFY(Trigger(*Reminder(desk), "btnSave")); });
+        add("beside a contact of the other day", true, [](CaseBooks &desk) {
+            auto *const edit = desk.Open<TfrmKontaktEdit>(newOne);
+            Choose(*edit, "Brev");
+            QVERIFY(Trigger(*edit, "btnSave"));
+            QApplication::processEvents();
+            QVERIFY(Reminder(desk) && Trigger(*Reminder(desk), "btnSave"));
+            desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID IN (SELECT DataRowID FROM Contact WHERE Name = 'Brev')");
+            Tell(desk, amDataRowDeleted, miContact);
+        });
     }
     void whatWasChosenForAStoredRecordKeepsItsDay()
     {
         QFETCH(bool, isPrivate);
+        QFETCH(std::function<void(CaseBooks &)>, goOn);
         CaseBooks desk;
         TZVParty &party = *desk.Show(516).GetParty();
-        const UserDataID anna = party.workFor.userDataID;
+        const UserDataID anna = party.workFor.userDataID, bo(100013);
         party.SetDate(DateTime(QDate(2024, 6, 14)));
         party.isPrivate = isPrivate;
         QVERIFY(SaveRecord(desk));
         Take(*Reminder(desk), "Telefon");
         party.isPrivate = !isPrivate;
-        party.workFor = desk.session.GetUser(UserDataID(100013));
+        party.workFor = desk.session.GetUser(bo);
         party.SetDate(DateTime(QDate(2024, 6, 15)));
         QString told;
         desk.Open<TfrmKontaktOverView>(overview)->Events().SetOnNewWithData([&](TModuleID, const QString &text) { told = text; });
@@ -345,13 +360,20 @@ private slots:
             Tell(desk, amWorkForChanged);
             QVERIFY(Reminder(desk) && desk.active->HasUnsavedChanges());
         }
-        Tell(desk, amDateChanged);
-        QVERIFY(!Reminder(desk) && SaveRecord(desk));
-        QCOMPARE(desk.clinic.Value("SELECT v.OwnedBy || ' ' || v.DataDate || ' ' || r.Private FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
-                                   "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516").toString(),
-                 QString("%1 2024-06-14T00:00:00.000 1").arg(anna.value));         // in doubt other units do not see it
+        goOn(desk);
+        const auto stored = [&](const char *type) {
+            return desk.clinic.Value("SELECT v.OwnedBy || ' ' || v.DataDate || ' ' || r.Private FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
+                                     "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516 AND r.Deleted = 0 AND c.Name = ?", {type}).toString();
+        };
+        QCOMPARE(stored("Telefon"), QString("%1 2024-06-14T00:00:00.000 1").arg(anna.value));       // in doubt other units do not see it
+
+        // The other day has a reminder of its own.
+        QVERIFY(SaveRecord(desk) && !desk.active->HasUnsavedChanges());
         const auto header = GetZRKModuleMessage(LoadXMLText(told)).Header();
         QVERIFY(header.DataDate().startsWith("2024-06-14") && header.OwnedBy().Name() == desk.session.user.name);
+        Take(*Reminder(desk), "Besök");
+        QVERIFY(!SaveRecord(desk));
+        QCOMPARE(stored("Besök"), QString("%1 2024-06-15T00:00:00.000 %2").arg(bo.value).arg(!isPrivate));
     }
 
     void whatIsTypedAfterTheTypeIsItsComment()
