@@ -7,7 +7,6 @@
 #include "core/base/compress.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
-#include "core/facade/answerlost.h"
 #include "core/facade/diagnose.h"
 #include "core/facade/document.h"
 #include "core/facade/drfacade.h"
@@ -25,30 +24,12 @@
 #include "server/statementcount.h"
 #include "shell/window/session.h"
 #include "tests/modules/planner/chooseversion.h"
+#include "tests/support/lostanswer.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
 
 namespace {
-// It stores the record, and the line drops before it says so.
-class LosesAnswer : public IDRFacade {
-public:
-    explicit LosesAnswer(std::shared_ptr<IDRFacade> server) : server_(std::move(server)) {}
-    DataRowID SaveDataRows(const Ticket &ticket, const Recordset &rows) override
-    {
-        server_->SaveDataRows(ticket, rows);
-        throw AnswerLost(erNotConnected, "Look whether it was saved before you save again.");
-    }
-    Recordset NewDataRow(const Ticket &ticket, PatientID patient, CaseBookID caseBook, UnitID unit) override { return server_->NewDataRow(ticket, patient, caseBook, unit); }
-    Recordset GetDataRows(const Ticket &ticket, CaseBookID caseBook, PatientID patient) override { return server_->GetDataRows(ticket, caseBook, patient); }
-    Recordset GetDataRow(const Ticket &ticket, DataRowID row) override { return server_->GetDataRow(ticket, row); }
-    void SignDataRow(const Ticket &ticket, DataRowID row, int version) override { server_->SignDataRow(ticket, row, version); }
-    Recordset GetDataRowVersion(const Ticket &ticket, DataRowID row, int version) override { return server_->GetDataRowVersion(ticket, row, version); }
-
-private:
-    std::shared_ptr<IDRFacade> server_;
-};
-
 void SaveDocument(int id, const std::function<void(Recordset &document)> &change)
 {
     DocumentRows rows = Ask(&IDocument::GetDocument, DataRowID(id));
@@ -188,7 +169,6 @@ private slots:
     void whatWasSavedIsListedWhenTheAnswerIsLost()
     {
         QFETCH(const bool, silent);
-        static constexpr char warnings[] = "{91E21717-56A3-4135-8498-ED7F69027940}";
         MainWindow client;
         client.LogIn("anna");
         client.Open("Journal:7:515#miWarning;mcOverView;-1:");
@@ -197,15 +177,13 @@ private slots:
         TZVFrame *const editor = client->GetActiveContainer()->GetActiveFrame();
         QVERIFY(list && editor && Type(*editor, "edtText", "Latex"));
 
-        const auto server = CreateDataRowFacade(warnings, "localhost");
-        const auto records = RemoteClasses::Provide(warnings, {});
+        std::optional<LostAnswer> line(std::in_place, "{91E21717-56A3-4135-8498-ED7F69027940}");
         const auto session = CoSessionFacade::Provide({});
         const auto answerAgain = [&] {
-            RemoteClasses::Provide(warnings, records);
+            line.reset();
             RemoteClasses::Provide(ISessionFacade::remoteName, session);
         };
         const auto end = qScopeGuard(answerAgain);
-        RemoteClasses::Provide(warnings, [&](const QString &) { return std::make_shared<LosesAnswer>(server); });
         RemoteClasses::Provide(ISessionFacade::remoteName, [&](const QString &host) { return silent ? throw ServerError(erNotConnected) : session(host); });
         const Answers told;
         QVERIFY(Trigger(*editor, "btnSave"));

@@ -218,7 +218,13 @@ void TZVKontaktData::SaveContact(bool isSigned)
     if (isSigned)
         row.Set("SignedBy", row.Get<UserDataID>("OwnedBy"));
     row.Post();
-    SaveRows(row);
+    // When it could not be stored before, perhaps only the answer was lost.
+    RecordRows all = GetRows();
+    if (!all.Locate("JournalTypeID;OwnedBy;DataDate;TermID;Comment",
+                    {row.Value("JournalTypeID"), row.Value("OwnedBy"), row.Value("DataDate"), row.Value("TermID"), row.Value("Comment")}))
+        SaveRows(row);
+    else if (isSigned && all.IsNull("SignedBy"))
+        SignRow(all.Get<DataRowID>("DataRowID"), all.Int("Version"));
     PostContactMessage(Events(), row);
     RemoveReminder();                   // whether today has a contact now, the server knows
 }

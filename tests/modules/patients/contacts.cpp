@@ -4,6 +4,7 @@
 #include "modules/patients/contact/contact_edit.h"
 #include "modules/patients/contact/contact_overview.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/lostanswer.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
@@ -374,6 +375,41 @@ private slots:
         Take(*Reminder(desk), "Besök");
         QVERIFY(!SaveRecord(desk));
         QCOMPARE(stored("Besök"), QString("%1 2024-06-15T00:00:00.000 %2").arg(bo.value).arg(!isPrivate));
+    }
+
+    // The contact was stored, but the line broke before the server could say so.
+    void whatIsStoredWithoutAnAnswerIsNotStoredTwice_data()
+    {
+        QTest::addColumn<std::function<void(CaseBooks &)>>("goOn");
+        QTest::addColumn<bool>("isSigned");
+        const auto press = [](const char *button) { return std::function([=](CaseBooks &desk) { QVERIFY(Trigger(*Reminder(desk), button)); }); };
+        QTest::newRow("the next record") << std::function([](CaseBooks &desk) { SaveRecord(desk); }) << false;
+        QTest::newRow("another date") << std::function([](CaseBooks &desk) {
+            desk.active->GetParty()->SetDate(DateTime(QDate(2024, 6, 14)));
+            Tell(desk, amDateChanged);
+        }) << false;
+        QTest::newRow("Save") << press("btnSave") << false;
+        QTest::newRow("Sign") << press("btnSign") << true;
+    }
+    void whatIsStoredWithoutAnAnswerIsNotStoredTwice()
+    {
+        QFETCH(std::function<void(CaseBooks &)>, goOn);
+        QFETCH(bool, isSigned);
+        for (const bool isTimed : {false, true}) {
+            CaseBooks desk;
+            desk.Show(516, isTimed ? 23 : 7);
+            QVERIFY(SaveRecord(desk));
+            Take(*Reminder(desk), "Telefon");
+            QVERIFY(Type(*Reminder(desk), "memComment", isTimed ? "Ringer" : ""));
+            {
+                const LostAnswer line("{EC51CFA8-A810-4622-B451-3F9AFE60BA02}");
+                QVERIFY(SaveRecord(desk) && desk.active->HasUnsavedChanges());
+            }
+            goOn(desk);
+            QVERIFY(!Reminder(desk) && !desk.active->HasUnsavedChanges());
+            QCOMPARE(desk.clinic.Value("SELECT COUNT(*) || ' ' || COUNT(v.SignedBy) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
+                                       "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516").toString(), QString("1 %1").arg(isSigned));
+        }
     }
 
     void whatIsTypedAfterTheTypeIsItsComment()
