@@ -23,6 +23,13 @@ QString LinesOf(const MedicationList &list)
             "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
             "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
+
+// Below 0: it is on no list.
+int EntryOf(const Recordset &line, const MedicationList &list)
+{
+    const char *const field = list.lines ? "PrescDataRowID" : "DataRowID";
+    return line.IsNull(field) ? -line.Int("DataRowID") : line.Int(field);
+}
 }
 
 const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &that) const
@@ -31,32 +38,37 @@ const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &
     return found == messages.rend() ? nullptr : &*found;
 }
 
-int Ledger::EntryTold(const Message &message, int drug) const
+const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const Telling &)> &that) const
 {
-    int newest = 0;
-    for (const int entry : message.tells)
-        if (DrugOf(entry) == drug && (!newest || entry > newest))
-            newest = entry;
-    return newest;
+    const auto found = std::find_if(tellings_.rbegin(), tellings_.rend(), [&](const Telling &each) { return each.drug == drug && that(each); });
+    return found == tellings_.rend() ? nullptr : &*found;
 }
 
-// The receiver, or any, has got the record by a message up to that one. So a later one is a correction there.
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
 {
     return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
 }
 
+// An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
+bool Ledger::Counts(const Telling &telling) const
+{
+    return telling.message ? telling.message->Counts() : telling.way == Telling::ToTelephone ? IsReadOut(telling) : telling.way != Telling::FromElsewhere;
+}
+
+bool Ledger::IsReadOut(const Telling &form) const
+{
+    return form.isTaken && !LastOf(form.drug, [&](const Telling &each) {
+        return each.time > form.time && each.record != form.record && each.isTaken && Counts(each);
+    });
+}
+
 // The drug is told after that message, or by hand in a later record: by the record itself, or by another one in its place. What the patient takes otherwise now has
-// nothing left to say once that is told.
+// nothing left to say once anybody has told that.
 bool Ledger::IsTold(const Line &line, int after, bool isThere) const
 {
-    // Else each goes on beside the other: a correction takes the place of what the receiver has of the record, and of nothing else.
-    const auto takesPlace = [&](bool isTaken, bool isCorrection) { return (line.isOutdated && isTaken) || (!isThere && !isCorrection); };
-    return std::ranges::any_of(messages, [&](const Message &each) {
-        return each.id > after && each.Counts() && TellsDrug(each, line.drug)
-            && (each.record == line.record || takesPlace(each.says.value(line.drug).isTaken, IsThere(each.record, after, each.receiver)));
-    }) || std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.given > Written(line.record, line.entry) && TakesPlace(each) && DrugOf(each.entry) == line.drug && takesPlace(each.told.isTaken, false);
+    return LastOf(line.drug, [&](const Telling &each) {
+        const bool takesPlace = each.record == line.record || (line.isOutdated && each.isTaken) || !(isThere || (each.message && IsCorrection(*each.message)));
+        return takesPlace && (each.message ? each.message->id > after : each.time > Time(line.record, line.entry)) && Counts(each);
     });
 }
 
@@ -104,7 +116,7 @@ int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records_.value(id);
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
-        return each.record >= id && (each.record == id || std::ranges::any_of(record.lines, [&](const Line &line) { return TellsDrug(each, line.drug); }));
+        return each.record >= id && (each.record == id || std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); }));
     });
     return record.isAsked ? record.after : first == messages.end() ? INT_MAX : first->id - 1;
 }
@@ -126,9 +138,9 @@ bool Ledger::HasComeSince(const Line &line) const
     const Record &record = *records_.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isAsked) && Last([&](const Message &each) {
-        return each.record != line.record && each.HasCome() && (isBack ? each.left >= own->created : each.left > record.asked)
-            && !IsThere(each.record, each.id - 1, each.receiver) && each.says.value(line.drug).isTaken;
+    return (isBack || record.isAsked) && LastOf(line.drug, [&](const Telling &each) {
+        return each.message && each.record != line.record && each.isTaken && each.message->HasCome() && !IsCorrection(*each.message)
+            && (isBack ? each.message->left >= own->created : each.message->left > record.asked);
     });
 }
 
@@ -142,7 +154,7 @@ QString Ledger::HasComeSince(DataRowID id) const
     return drugs.join(", ");
 }
 
-QString Ledger::StillToTell(DataRowID id) const
+QStringList Ledger::StillToTell(DataRowID id) const
 {
     QStringList drugs;
     for (const Line &line : records_.value(id).lines)
@@ -150,7 +162,7 @@ QString Ledger::StillToTell(DataRowID id) const
             drugs << line.presentName;
     drugs.sort();
     drugs.removeDuplicates();
-    return drugs.join(", ");
+    return drugs;
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
@@ -158,24 +170,13 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return !each.isCanceled && (each.isRefused || each.HasCome()) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
-std::optional<Ledger::Given> Ledger::LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const
-{
-    const Message *const last = Last([&](const Message &each) {
-        return each.says.contains(drug) && !each.says[drug].hasExpired && !IsReplaced(each) && message(each);
-    });
-    const auto form = std::find_if(byHand_.rbegin(), byHand_.rend(),
-                                   [&](const ByHand &each) { return DrugOf(each.entry) == drug && !each.told.hasExpired && byHand(each); });
-    if (form != byHand_.rend() && (!last || form->given > Written(last->record, EntryTold(*last, drug))))
-        return Given{DataRowID(form->given.first), form->told};
-    return last ? std::optional(Given{last->record, last->says[drug], last->Waits()}) : std::nullopt;
-}
-
 QString Ledger::Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const
 {
-    const auto isOther = [&](const auto &each) { return each.record != record && isSeen(each.record); };
-    const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return each.HasCome() && isOther(each); },
-                                [&](const ByHand &each) { return (each.way == ByHand::Telephoned || each.way == ByHand::FromElsewhere) && isOther(each); });
-    return last && !last->told.isTaken ? last->told.name : QString();
+    const Telling *const last = LastOf(DrugOf(entry), [&](const Telling &each) {
+        return !each.hasExpired && each.record != record && isSeen(each.record)
+            && (each.message ? each.message->HasCome() && !IsReplaced(*each.message) : each.way == Telling::Telephoned || each.way == Telling::FromElsewhere);
+    });
+    return last && !last->isTaken ? last->name : QString();
 }
 
 QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &isSeen) const
@@ -196,56 +197,55 @@ bool Ledger::Has(DataRowID id, int entry) const
     return !record.isDeleted && std::ranges::find(record.lines, DrugOf(entry), &Line::drug) != record.lines.end();
 }
 
+// What was called back of a record that does not have the drug any more is forgotten.
+bool Ledger::IsCalledBack(int entry, const std::function<bool(DataRowID)> &isSeen) const
+{
+    const Telling *const last = LastOf(DrugOf(entry), [&](const Telling &each) {
+        return isSeen(each.record) && !(each.message && (IsReplaced(*each.message) || (each.message->IsCalledBack() && !Has(each.record, entry))));
+    });
+    return last && last->message && last->message->IsCalledBack();
+}
+
+bool Ledger::MayStillLeave(int entry, const std::function<bool(DataRowID)> &isSeen) const
+{
+    return LastOf(DrugOf(entry), [&](const Telling &each) { return each.message && each.message->MayStillLeave() && isSeen(each.record); });
+}
+
 bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
-    return !GivenOutBy(entry, isSeen) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.way == ByHand::OnPaper && !each.told.hasExpired && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record);
+    return !GivenOutBy(entry, isSeen)
+        && LastOf(DrugOf(entry), [&](const Telling &each) { return each.way == Telling::OnPaper && !each.hasExpired && isSeen(each.record); });
+}
+
+bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const
+{
+    return LastOf(DrugOf(entry), [&](const Telling &each) {
+        return each.way == Telling::ToTelephone && !each.isTaken && !each.hasExpired && isSeen(each.record);
     });
-}
-
-bool Ledger::IsInNewerOne(const ByHand &form) const
-{
-    const int drug = DrugOf(form.entry);
-    return Last([&](const Message &each) { return Written(each.record, EntryTold(each, drug)) > form.given && each.Counts() && each.says.value(drug).isTaken; })
-        || std::ranges::any_of(byHand_, [&](const ByHand &each) {
-               return each.record != form.record && each.given > form.given && each.way != ByHand::FromElsewhere && each.told.isTaken && DrugOf(each.entry) == drug;
-           });
-}
-
-// An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
-bool Ledger::TakesPlace(const ByHand &form) const
-{
-    return form.way == ByHand::ToTelephone ? IsReadOut(form) : form.way != ByHand::FromElsewhere;
 }
 
 QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
 {
     QMap<int, bool> drugs;
-    for (const ByHand &each : byHand_)
-        if (each.record == form && each.isNewest && !IsReadOut(each))
-            drugs[each.entry] = each.told.isTaken;
+    for (const Telling &each : tellings_)
+        if (each.record == form && !each.message && each.isNewest && !IsReadOut(each))
+            drugs[each.entry] = each.isTaken;
     return drugs;
-}
-
-bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const
-{
-    return std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        return each.way == ByHand::ToTelephone && !each.told.isTaken && !each.told.hasExpired && DrugOf(each.entry) == DrugOf(entry) && isSeen(each.record);
-    });
 }
 
 DataRowID Ledger::GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const
 {
-    const auto last = LastGiven(DrugOf(entry), [&](const Message &each) { return !each.isRefused && !each.IsCalledBack() && isSeen(each.record); },
-                                [&](const ByHand &each) { return isSeen(each.record); });
-    const bool isOut = last && last->told.isTaken && !last->waits
-        && std::ranges::none_of(records_.keys(), [&](DataRowID id) { return id >= last->record && isSeen(id) && Has(id, entry) && IsToSend(id); });
-    return isOut ? last->record : DataRowID();
+    const Telling *const last = LastOf(DrugOf(entry), [&](const Telling &each) {
+        return !each.hasExpired && isSeen(each.record) && !(each.message && (each.message->isRefused || each.message->IsCalledBack() || IsReplaced(*each.message)));
+    });
+    const bool isOut = last && last->isTaken && !(last->message && last->message->Waits())
+        && std::ranges::none_of(records_.keys(), [&](DataRowID id) { return id.value >= last->time.second && isSeen(id) && Has(id, entry) && IsToSend(id); });
+    return isOut ? DataRowID(last->time.second) : DataRowID();
 }
 
 bool Ledger::IsLastThere(DataRowID entry) const
 {
-    const Message *const last = Last([&](const Message &each) { return each.HasCome() && TellsDrug(each, DrugOf(entry.value)); });
+    const Message *const last = Last([&](const Message &each) { return each.HasCome() && each.tells.contains(DrugOf(entry.value)); });
     return last && last->record == entry && last->version == records_.value(entry).version;
 }
 
@@ -260,15 +260,14 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 {
     // What corrects a record that the receiver had before replaces that one only, and nothing else replaces it.
     return former.record == next.record
-        || (!IsThere(next.record, former.id, next.receiver) && !IsThere(former.record, former.id - 1, former.receiver)
-            && std::ranges::any_of(next.tells, [&](int entry) { return TellsDrug(former, DrugOf(entry)); }));
+        || (!IsThere(next.record, former.id, next.receiver) && !IsCorrection(former)
+            && std::ranges::any_of(next.tells.keys(), [&](int drug) { return former.tells.contains(drug); }));
 }
 
 bool Ledger::IsGivenByHand(const Message &message) const
 {
-    return !IsThere(message.record, message.id - 1, message.receiver) && std::ranges::any_of(byHand_, [&](const ByHand &each) {
-        const int told = EntryTold(message, DrugOf(each.entry));
-        return told && each.given > Written(message.record, told) && TakesPlace(each);
+    return !IsCorrection(message) && std::ranges::any_of(message.tells.keys(), [&](int drug) {
+        return LastOf(drug, [&](const Telling &each) { return !each.message && each.time > Time(message.record, message.tells[drug].entry) && Counts(each); });
     });
 }
 
@@ -308,19 +307,25 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         if (messages.empty() || messages.back().id != rows.Int(0))
             messages.push_back({rows.Int(0), rows.Get<DataRowID>(1), rows.Int(2), rows.Get<UserDataID>(3), rows.Get<AddressID>(4), rows.Text(5), rows.Date(6),
                                 rows.Date(7), rows.Bool(8), rows.Bool(9), !rows.IsNull(10)});
-        if (!rows.IsNull(11))
-            messages.back().tells << rows.Int(11);
+        if (!rows.IsNull(11)) {
+            int &newest = messages.back().tells[DrugOf(rows.Int(11))].entry;
+            newest = std::max(newest, rows.Int(11));
+        }
     }
     for (const MedicationList &list : medicationLists)
         if (classes.contains(list.sent) && !messages.empty())
             ReadWhatWasTold(store, list);
+    for (const Message &each : messages)
+        for (const auto &[drug, told] : each.tells.asKeyValueRange())
+            tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), &each});
+    std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }
 
 // What has no last day of its own does not expire.
-Ledger::Message::Told Ledger::ToldNow(const TakenDrug &told, int number, const Recordset &row, bool isLine) const
+Ledger::Told Ledger::ToldNow(const TakenDrug &told, int entry, const Recordset &row, bool isLine) const
 {
     const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
-    return {told.DisplayName(), std::ranges::any_of(taken_.values(number), [&](const TakenDrug &now) {
+    return {entry, told.DisplayName(), std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
                 return isLine ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
             }), !validTo.IsEmpty() && validTo < Today()};
 }
@@ -334,8 +339,9 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
     Recordset rows = store.Read(QString("SELECT l.*, s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
                                         "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
-        const int drug = DrugOf(rows.Int(list.lines ? "PrescDataRowID" : "DataRowID"));
-        std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->says[drug] = ToldNow(told, drug, rows, list.lines);
+        const int entry = EntryOf(rows, list);
+        Told &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
+        now = ToldNow(told, std::max(now.entry, entry), rows, list.lines);
         rows.Next();
     }
 }
@@ -357,10 +363,10 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const int id = rows.Int("DataRowID");
         drugs_[id] = rows.Int("OriginDataRowID");
         written.push_back({drugs[rows.RecNo() - 1], id});
-        if (rows.Int("Version") < rows.Int("LastVersion"))
+        if (rows.Int("Version") < rows.Int("LastVersion") || rows.Bool("Deleted"))
             continue;
-        rows.Bool("Deleted") ? deleted_ << id : changed << rows.Int("ChangesDataRowID");
-        if (!rows.Bool("Deleted") && rows.IsNull("CancelDataRowID"))
+        changed << rows.Int("ChangesDataRowID");
+        if (rows.IsNull("CancelDataRowID"))
             taken.push_back(written.back());
     }
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
@@ -371,13 +377,13 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     rows = store.Read(LinesOf(list), list.forms ? SqlValues{records, SqlValue::List(drugs_.keys())} : SqlValues{records});
     for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
         const auto id = rows.Get<DataRowID>("DataRowID");
-        const int entry = rows.IsNull(entryID) ? -id.value : rows.Int(entryID);        // below 0: it is on no list
+        const int entry = EntryOf(rows, list);
         const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
-                std::erase_if(byHand_, [&](const ByHand &each) { return each.record == id && DrugOf(each.entry) == DrugOf(entry); });
-            byHand_.push_back({id, isNewest, entry, ToldNow(drug, DrugOf(entry), rows, true), ByHand::Way(way[0].unicode()),
-                               Written(id, entry, rows.Int("CallID"))});
+                std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
+            tellings_.push_back({ToldNow(drug, entry, rows, true), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")), nullptr,
+                                 Telling::Way(way[0].unicode()), isNewest});
         }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)
@@ -394,5 +400,4 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         }
         rows.Next();
     }
-    std::ranges::sort(byHand_, {}, &ByHand::given);
 }

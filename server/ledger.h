@@ -8,11 +8,18 @@
 // A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
 // the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
+// What a receiver has of a record its next message to him CORRECTS, and it takes the place of nothing else. A renewal is another record: the patient can fetch both.
 // A form that is printed or telephoned gives its drugs BY HAND, as it stands now. What was telephoned before the pharmacy has until it hears of the change.
 // The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old form
 // can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
 class Ledger {
 public:
+    struct Told {
+        int entry = 0;                  // the newest one of the drug that is told
+        QString name = {};
+        bool isTaken = false;           // so, now
+        bool hasExpired = false;        // so nobody dispenses it any more
+    };
     struct Message {
         int id = 0;
         DataRowID record;
@@ -22,13 +29,7 @@ public:
         QString receiverName;
         DateTime created, left;
         bool isRefused = false, isCanceled = false, hasFile = false;
-        QList<int> tells = {};
-        struct Told {
-            QString name;
-            bool isTaken = false;       // so, now
-            bool hasExpired = false;    // so nobody dispenses it any more
-        };
-        QHash<int, Told> says = {};     // of each drug, by its number
+        QHash<int, Told> tells = {};    // each drug, by its number
 
         bool Waits() const { return left.IsEmpty() && !isCanceled; }
         bool HasCome() const { return !left.IsEmpty() && !isRefused; }
@@ -39,6 +40,7 @@ public:
 
     Ledger(Store &store, const QList<DataRowID> &records);
     Ledger(Store &store, int message);                  // of its record
+    Q_DISABLE_COPY_MOVE(Ledger)
 
     // Of these records, and of all others that have ever told one of their drugs; in the order sent
     std::vector<Message> messages;
@@ -58,14 +60,16 @@ public:
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that another record has brought, as the patient takes them, since it was sent and came back, or since somebody asked for it.
     QString HasComeSince(DataRowID record) const;
-    QString StillToTell(DataRowID record) const;        // what is open, without these. They leave again only when the user says so
+    QStringList StillToTell(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
     // The drug of this entry as the pharmacy has it from another record, when the patient takes it otherwise now. Beside that record, or when it does not leave,
     // the pharmacy goes on with it. "isSeen": the caller may read the other one.
     QString Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
     QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;           // of all its drugs
-    // Of these records, the newest that gives him the drug, or the number of the call, if it says that as he takes it and nothing of it is still to leave; else none.
+    // What gives him the drug, the newest of these records or a call, if it says that as he takes it and nothing of it is still to leave; else none.
     DataRowID GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const;
+    bool IsCalledBack(int entry, const std::function<bool(DataRowID)> &isSeen) const;          // the last that was to give it to him
+    bool MayStillLeave(int entry, const std::function<bool(DataRowID)> &isSeen) const;
     bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;              // still valid, though he was last given it otherwise, or is to be
     bool MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const;       // as he takes it no more: the list of what is to be telephoned knows
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
@@ -86,47 +90,40 @@ private:
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
     };
-    using Moment = std::pair<int, DataRowID>;
-    static Moment Written(DataRowID record, int entry, int call = 0) { return {std::max({record.value, entry, call}), record}; }
-    struct ByHand {
+    // A drug as one message, or one form by hand, gives it
+    struct Telling : Told {
+        int drug = 0;
         DataRowID record;
+        std::pair<int, int> time;       // the second is the record that gives it, or the call
+        const Message *message = nullptr;
+        enum Way { ByMessage, OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = ByMessage;
         bool isNewest = true;           // its version; else what it told by telephone before it was written anew
-        int entry = 0;
-        Message::Told told;
-        enum Way { OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = OnPaper;
-        Moment given;
-    };
-    struct Given {
-        DataRowID record;
-        Message::Told told;
-        bool waits = false;
     };
     struct Record {
         int version = 0;
         bool isAlone = false, isDeleted = false, isAsked = false;
-        int after = 0;                  // the last message when somebody asked for it; not known: INT_MAX, so it stays on "To send"
-        DateTime asked;
+        int after = 0;                  // the last message that was made before; not known: INT_MAX, so it stays on "To send"
+        DateTime asked;                 // what was made before can leave after this
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
 
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
+    bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
     bool HasComeSince(const Line &line) const;
+    const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
+    bool Counts(const Telling &telling) const;          // it is given, or will be
+    bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
+    bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // by a message up to that one; with the receiver, or any
+    bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
+    static std::pair<int, int> Time(DataRowID record, int entry, int call = 0) { return {std::max({record.value, entry, call}), std::max(record.value, call)}; }
+
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
-    Message::Told ToldNow(const TakenDrug &drug, int number, const Recordset &row, bool isLine) const;
-    std::optional<Given> LastGiven(int drug, const std::function<bool(const Message &)> &message, const std::function<bool(const ByHand &)> &byHand) const;
-    int EntryTold(const Message &message, int drug) const;          // none: it does not tell the drug
-    bool TellsDrug(const Message &message, int drug) const { return EntryTold(message, drug); }
-    bool IsInNewerOne(const ByHand &form) const;        // as the patient takes it
-    bool IsReadOut(const ByHand &form) const { return form.told.isTaken && !IsInNewerOne(form); }
-    bool TakesPlace(const ByHand &form) const;          // of what was written before
-    bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // with the receiver, or any
-    bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
+    Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, bool isLine) const;
 
-    std::vector<ByHand> byHand_;        // the latest last
+    std::vector<Telling> tellings_;     // the latest last
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
-    QSet<int> deleted_;                 // entries
 };

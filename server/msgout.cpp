@@ -177,7 +177,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     mayLeave = ledger.Last([](const auto &each) { return each.Waits() || each.MayStillLeave(); });
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row) : since, refusal,
-                              ledger.StillToTell(row),
+                              ledger.StillToTell(row).join(", "),
                               ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
@@ -228,10 +228,12 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (const QString since = ledger.HasComeSince(row); known >= 0 && !since.isEmpty() && since != again)
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 has gone out in another prescription since. This one is not sent.").arg(since));
     const int id = CreateMessage(call, message);
-    const Ledger::Message next{.id = id, .record = row, .receiver = message.address, .tells = ledger.ToTell(row)};
+    Ledger::Message next{.id = id, .record = row, .receiver = message.address};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
-    for (const int tells : next.tells)
-        store.Insert("Tells", {{"ToldID", tells}, {"MsgOutID", id}});
+    for (const int entry : ledger.ToTell(row)) {
+        store.Insert("Tells", {{"ToldID", entry}, {"MsgOutID", id}});
+        next.tells[ledger.DrugOf(entry)].entry = entry;
+    }
     for (const Ledger::Message &each : ledger.messages)
         if (each.Waits() && ledger.Replaces(next, each))
             SendLater(call, each.id);

@@ -769,7 +769,7 @@ private slots:
         // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent, or answers; a new Dosage;
         // Stop: 'T'.
         // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: the pharmacy goes on with a
-        // Former one; it is Given out as it is taken; it May still leave, is Called back, is on Paper, is to be Sent. Behind "|": where there are no forms.
+        // Former one; it is Given out as it is taken; it May still leave, is Called back, is on Paper, is to be Sent by so many records. Behind "|": where there are no forms.
         // 'E' deletes the entry in its present dosage, and "K" corrects it; "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then:
         // what stands there, of forms with "|" between; a drug that is sent by itself stands there once.
         // 'N' writes the same dosage anew, and "H" hides what was sent first in another unit. Then: what the pharmacy goes on with beside what was sent last.
@@ -783,7 +783,7 @@ private slots:
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "", ""}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},
                        {"PFQDPFE", nullptr, "This version has been sent|Previous version has been sent"},
-                       {"PFKDPE", nullptr, "Previous version has been sent|To Apoteket Norr"}, {"PDPFEUQ", nullptr, "Previous version has been sent"},
+                       {"PFKDPE", "FCS|FS", "Previous version has been sent|To Apoteket Norr"}, {"PDPFEUQ", nullptr, "Previous version has been sent"},
                        {"WPSDPFS", nullptr, "The former prescription has been sent"},
                        {"PFDP", nullptr, nullptr, "Penprov"}, {"PFDPC", nullptr, nullptr, "Penprov"}, {"PFDPFR", nullptr, nullptr, "Penprov"},
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
@@ -791,7 +791,7 @@ private slots:
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "CPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
-                       {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}};
+                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
@@ -873,7 +873,7 @@ private slots:
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
                     return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Int("GivenOutBy") ? "G" : "") + (sent.Bool("MayStillLeave") ? "M" : "")
-                           + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + (sent.Text("ToSend").isEmpty() ? "" : "S");
+                           + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);
                 QVERIFY2(!answer || ask(office.anna) == due, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), due)));

@@ -121,6 +121,7 @@ private slots:
         row("ETOD", "", "", true);
         row("ETODK", "");
         row("ETDOWO", "");
+        row("ETDOE", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
         row("TE", "ee");
         row("TEF", "ee");

@@ -203,19 +203,19 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     const int number = ledger.DrugOf(drug.value);
     const DataRowID own = ledger.Present(beside);
     const auto isOther = [&](DataRowID record) { return record != own && records.contains(record); };
-    // What was called back of a record that does not have the drug any more is forgotten.
-    const Ledger::Message *const last = ledger.Last([&](const Ledger::Message &each) {
-        return isOther(each.record) && each.says.contains(number) && !ledger.IsReplaced(each) && (ledger.Has(each.record, number) || !each.IsCalledBack());
-    });
-    const bool mayStillLeave = ledger.Last([&](const Ledger::Message &each) { return isOther(each.record) && each.says.contains(number) && each.MayStillLeave(); });
-    QStringList toSend;
+    // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
+    std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
+    QStringList toSend, named;
     for (const DataRowID record : records)
-        if (ledger.Has(record, number) && ledger.IsToSend(record))
+        if (const QStringList open = ledger.StillToTell(record); ledger.Has(record, number) && ledger.IsToSend(record)
+            && (open.isEmpty() || !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); }))) {
             toSend << QString::number(record.value);
+            named << open;
+        }
     using enum FieldType;
     Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
                       {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({ledger.Former(number, own, isOther), ledger.GivenOutBy(number, isOther).value, mayStillLeave, last && last->IsCalledBack(),
+    answer.AddRow({ledger.Former(number, own, isOther), ledger.GivenOutBy(number, isOther).value, ledger.MayStillLeave(number, isOther), ledger.IsCalledBack(number, isOther),
                    forms ? QVariant(ledger.IsOnPaper(number, isOther)) : QVariant(), ledger.MayBeTelephoned(number, isOther), toSend.join(',')});
     answer.First();
     return answer;
