@@ -46,15 +46,16 @@ const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const T
 
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
 {
-    return Last([&](const Message &each) { return each.record == record && each.id <= until && each.HasCome() && (!receiver || each.receiver == receiver); });
+    return Last([&](const Message &each) { return each.record == record && each.id <= until && each.state == HasCome && (!receiver || each.receiver == receiver); });
 }
 
 // An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
 bool Ledger::Counts(const Telling &telling) const
 {
-    return telling.message ? telling.message->Counts() : telling.way == Telling::ToTelephone ? IsReadOut(telling) : telling.way != Telling::FromElsewhere;
+    return telling.message ? telling.message->Counts() : telling.state == ToTelephone ? IsReadOut(telling) : telling.state != FromElsewhere;
 }
 
+// It asks only for later ones, so it ends.
 bool Ledger::IsReadOut(const Telling &form) const
 {
     return form.isTaken && !LastOf(form.drug, [&](const Telling &each) {
@@ -62,20 +63,23 @@ bool Ledger::IsReadOut(const Telling &form) const
     });
 }
 
-// The drug is told after that message, or by hand in a later record: by the record itself, or by another one in its place. What the patient takes otherwise now has
-// nothing left to say once anybody has told that.
-bool Ledger::IsTold(const Line &line, int after, bool isThere) const
+// After that message, or by hand in a later record. "isCorrection": a receiver has the record already.
+bool Ledger::IsTold(const Line &line, int after, bool isCorrection) const
 {
     return LastOf(line.drug, [&](const Telling &each) {
-        const bool takesPlace = each.record == line.record || (line.isOutdated && each.isTaken) || !(isThere || (each.message && IsCorrection(*each.message)));
-        return takesPlace && (each.message ? each.message->id > after : each.time > Time(line.record, line.entry)) && Counts(each);
+        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
+        if (!isLater || !Counts(each))
+            return false;
+        if (each.record == line.record || (line.isOutdated && each.isTaken))            // it has nothing left to say once anybody has told what he takes now
+            return true;
+        return !isCorrection && !(each.message && IsCorrection(*each.message));         // which takes the place of nothing else
     });
 }
 
 bool Ledger::IsOpen(const Line &line) const
 {
     const Record &record = *records_.find(line.record);
-    return record.isAsked && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after));
+    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after));
 }
 
 bool Ledger::IsToSend(DataRowID id) const
@@ -115,10 +119,12 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records_.value(id);
+    if (record.isOnToSend)
+        return record.after;
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
         return each.record >= id && (each.record == id || std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); }));
     });
-    return record.isAsked ? record.after : first == messages.end() ? INT_MAX : first->id - 1;
+    return first == messages.end() ? INT_MAX : first->id - 1;
 }
 
 QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
@@ -138,90 +144,81 @@ bool Ledger::HasComeSince(const Line &line) const
     const Record &record = *records_.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isAsked) && LastOf(line.drug, [&](const Telling &each) {
-        return each.message && each.record != line.record && each.isTaken && each.message->HasCome() && !IsCorrection(*each.message)
+    return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
+        return each.state == HasCome && each.record != line.record && each.isTaken && !IsCorrection(*each.message)
             && (isBack ? each.message->left >= own->created : each.message->left > record.asked);
     });
 }
 
-QString Ledger::HasComeSince(DataRowID id) const
+QStringList Ledger::Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const
 {
-    QStringList drugs;
-    for (const Line &line : records_.value(id).lines)
-        if (HasComeSince(line))
-            drugs << line.name;
-    drugs.sort();
-    return drugs.join(", ");
+    QStringList names;
+    for (const Line &line : records_.value(record).lines)
+        names << nameOf(line);
+    names.removeAll(QString());
+    names.sort();
+    names.removeDuplicates();
+    return names;
 }
 
-QStringList Ledger::StillToTell(DataRowID id) const
+QStringList Ledger::HasComeSince(DataRowID record) const
 {
-    QStringList drugs;
-    for (const Line &line : records_.value(id).lines)
-        if (IsOpen(line) && !HasComeSince(line))
-            drugs << line.presentName;
-    drugs.sort();
-    drugs.removeDuplicates();
-    return drugs;
+    return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.name : QString(); });
+}
+
+QStringList Ledger::StillToTell(DataRowID record) const
+{
+    return Names(record, [&](const Line &line) { return IsOpen(line) && !HasComeSince(line) ? line.presentName : QString(); });
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
 {
-    return Last([&](const Message &each) { return !each.isCanceled && (each.isRefused || each.HasCome()) && DrugOf(each.record.value) == DrugOf(id.value); });
+    return Last([&](const Message &each) { return (each.state == Refused || each.state == HasCome) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
-QString Ledger::Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const
+const Ledger::Telling *Ledger::Former(int drug, const IsSeen &isSeen) const
 {
-    const Telling *const last = LastOf(DrugOf(entry), [&](const Telling &each) {
-        return !each.hasExpired && each.record != record && isSeen(each.record)
-            && (each.message ? each.message->HasCome() && !IsReplaced(*each.message) : each.way == Telling::Telephoned || each.way == Telling::FromElsewhere);
+    const Telling *const last = LastOf(drug, [&](const Telling &each) {
+        return (each.state == HasCome || each.state == Telephoned || each.state == FromElsewhere) && !each.hasExpired && isSeen(each.record);
     });
-    return last && !last->isTaken ? last->name : QString();
+    return last && !last->isTaken ? last : nullptr;
 }
 
-QStringList Ledger::Former(DataRowID id, const std::function<bool(DataRowID)> &isSeen) const
+QStringList Ledger::Former(DataRowID record, const IsSeen &isSeen) const
 {
-    QStringList former;
-    for (const Line &line : records_.value(id).lines)
-        if (!line.present.isEmpty())    // who has stopped the drug has heard that the pharmacy has it
-            former << Former(line.drug, id, isSeen);
-    former.removeAll(QString());
-    former.sort();
-    former.removeDuplicates();
-    return former;
+    return Names(record, [&](const Line &line) {
+        const Telling *const former = line.present.isEmpty() ? nullptr         // who has stopped the drug has heard that the pharmacy has it
+                                                             : Former(line.drug, [&](DataRowID other) { return other != record && isSeen(other); });
+        return former ? former->name : QString();
+    });
 }
 
-bool Ledger::Has(DataRowID id, int entry) const
+Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
+{
+    const auto last = [&](const std::function<bool(const Telling &)> &that) {
+        return LastOf(drug, [&](const Telling &each) { return isSeen(each.record) && that(each); });
+    };
+    Fate fate;
+    if (const Telling *const former = Former(drug, isSeen))
+        fate.former = former->name;
+    const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
+    if (given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
+            return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
+        }))
+        fate.givenOutBy = given->time.givenBy;
+    // What was called back of a record that does not have the drug any more is forgotten.
+    const Telling *const newest = last([&](const Telling &each) { return each.state != CalledBack || Has(each.record, drug); });
+    fate.isCalledBack = newest && newest->state == CalledBack;
+    fate.mayStillLeave = last([](const Telling &each) { return each.state == MayStillLeave; });
+    fate.isOnPaper = !fate.givenOutBy && last([](const Telling &each) { return each.state == OnPaper && !each.hasExpired; });
+    fate.mayBeTelephoned = last([](const Telling &each) { return each.state == ToTelephone && !each.isTaken && !each.hasExpired; });
+    return fate;
+}
+
+bool Ledger::Has(DataRowID id, int drug) const
 {
     const Record record = records_.value(id);
-    return !record.isDeleted && std::ranges::find(record.lines, DrugOf(entry), &Line::drug) != record.lines.end();
-}
-
-// What was called back of a record that does not have the drug any more is forgotten.
-bool Ledger::IsCalledBack(int entry, const std::function<bool(DataRowID)> &isSeen) const
-{
-    const Telling *const last = LastOf(DrugOf(entry), [&](const Telling &each) {
-        return isSeen(each.record) && !(each.message && (IsReplaced(*each.message) || (each.message->IsCalledBack() && !Has(each.record, entry))));
-    });
-    return last && last->message && last->message->IsCalledBack();
-}
-
-bool Ledger::MayStillLeave(int entry, const std::function<bool(DataRowID)> &isSeen) const
-{
-    return LastOf(DrugOf(entry), [&](const Telling &each) { return each.message && each.message->MayStillLeave() && isSeen(each.record); });
-}
-
-bool Ledger::IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const
-{
-    return !GivenOutBy(entry, isSeen)
-        && LastOf(DrugOf(entry), [&](const Telling &each) { return each.way == Telling::OnPaper && !each.hasExpired && isSeen(each.record); });
-}
-
-bool Ledger::MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const
-{
-    return LastOf(DrugOf(entry), [&](const Telling &each) {
-        return each.way == Telling::ToTelephone && !each.isTaken && !each.hasExpired && isSeen(each.record);
-    });
+    return !record.isDeleted && std::ranges::find(record.lines, drug, &Line::drug) != record.lines.end();
 }
 
 QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
@@ -233,26 +230,16 @@ QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
     return drugs;
 }
 
-DataRowID Ledger::GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const
-{
-    const Telling *const last = LastOf(DrugOf(entry), [&](const Telling &each) {
-        return !each.hasExpired && isSeen(each.record) && !(each.message && (each.message->isRefused || each.message->IsCalledBack() || IsReplaced(*each.message)));
-    });
-    const bool isOut = last && last->isTaken && !(last->message && last->message->Waits())
-        && std::ranges::none_of(records_.keys(), [&](DataRowID id) { return id.value >= last->time.second && isSeen(id) && Has(id, entry) && IsToSend(id); });
-    return isOut ? DataRowID(last->time.second) : DataRowID();
-}
-
 bool Ledger::IsLastThere(DataRowID entry) const
 {
-    const Message *const last = Last([&](const Message &each) { return each.HasCome() && each.tells.contains(DrugOf(entry.value)); });
+    const Message *const last = Last([&](const Message &each) { return each.state == HasCome && each.tells.contains(DrugOf(entry.value)); });
     return last && last->record == entry && last->version == records_.value(entry).version;
 }
 
 bool Ledger::IsReplaced(const Message &message) const
 {
-    return !message.isRefused && Last([&](const Message &next) {
-        return next.record == message.record && next.id > message.id && next.HasCome() && next.receiver == message.receiver;
+    return message.state != Refused && Last([&](const Message &next) {
+        return next.record == message.record && next.id > message.id && next.state == HasCome && next.receiver == message.receiver;
     });
 }
 
@@ -306,7 +293,8 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
                                      {these, SqlValue::List(drugs_.keys())}); !rows.Eof(); rows.Next()) {
         if (messages.empty() || messages.back().id != rows.Int(0))
             messages.push_back({rows.Int(0), rows.Get<DataRowID>(1), rows.Int(2), rows.Get<UserDataID>(3), rows.Get<AddressID>(4), rows.Text(5), rows.Date(6),
-                                rows.Date(7), rows.Bool(8), rows.Bool(9), !rows.IsNull(10)});
+                                rows.Date(7),
+                                rows.Bool(8) ? Refused : !rows.IsNull(7) ? HasCome : !rows.Bool(9) ? Waits : rows.IsNull(10) ? CalledBack : MayStillLeave});
         if (!rows.IsNull(11)) {
             int &newest = messages.back().tells[DrugOf(rows.Int(11))].entry;
             newest = std::max(newest, rows.Int(11));
@@ -316,17 +304,18 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         if (classes.contains(list.sent) && !messages.empty())
             ReadWhatWasTold(store, list);
     for (const Message &each : messages)
-        for (const auto &[drug, told] : each.tells.asKeyValueRange())
-            tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), &each});
+        if (!IsReplaced(each))
+            for (const auto &[drug, told] : each.tells.asKeyValueRange())
+                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each});
     std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }
 
 // What has no last day of its own does not expire.
-Ledger::Told Ledger::ToldNow(const TakenDrug &told, int entry, const Recordset &row, bool isLine) const
+Ledger::Told Ledger::ToldNow(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
 {
     const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
     return {entry, told.DisplayName(), std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
-                return isLine ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
+                return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
             }), !validTo.IsEmpty() && validTo < Today()};
 }
 
@@ -341,7 +330,7 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int entry = EntryOf(rows, list);
         Told &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
-        now = ToldNow(told, std::max(now.entry, entry), rows, list.lines);
+        now = ToldNow(told, std::max(now.entry, entry), rows, list);
         rows.Next();
     }
 }
@@ -382,8 +371,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
-            tellings_.push_back({ToldNow(drug, entry, rows, true), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")), nullptr,
-                                 Telling::Way(way[0].unicode()), isNewest});
+            tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
+                                 State(way[0].unicode()), nullptr, isNewest});
         }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)

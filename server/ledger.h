@@ -14,6 +14,8 @@
 // can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
 class Ledger {
 public:
+    // Of a message, or of a drug that a form gives by hand. What was canceled may still leave while the folder with it is silent.
+    enum State { Waits, MayStillLeave, CalledBack, HasCome, Refused, OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' };
     struct Told {
         int entry = 0;                  // the newest one of the drug that is told
         QString name = {};
@@ -28,21 +30,19 @@ public:
         AddressID receiver;
         QString receiverName;
         DateTime created, left;
-        bool isRefused = false, isCanceled = false, hasFile = false;
+        State state = Waits;
         QHash<int, Told> tells = {};    // each drug, by its number
 
-        bool Waits() const { return left.IsEmpty() && !isCanceled; }
-        bool HasCome() const { return !left.IsEmpty() && !isRefused; }
-        bool Counts() const { return !isCanceled && !isRefused; }       // it has come, or will
-        bool MayStillLeave() const { return isCanceled && hasFile && !isRefused; }
-        bool IsCalledBack() const { return isCanceled && !hasFile && !isRefused; }
+        bool Counts() const { return state == Waits || state == HasCome; }
+        bool IsCanceled() const { return state == MayStillLeave || state == CalledBack; }
     };
+    using IsSeen = std::function<bool(DataRowID record)>;          // the caller may read it
 
     Ledger(Store &store, const QList<DataRowID> &records);
     Ledger(Store &store, int message);                  // of its record
     Q_DISABLE_COPY_MOVE(Ledger)
 
-    // Of these records, and of all others that have ever told one of their drugs; in the order sent
+    // Of these records, and of all others that have ever told one of their drugs; in the order made
     std::vector<Message> messages;
     const Message *Last(const std::function<bool(const Message &)> &that) const;
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
@@ -56,31 +56,31 @@ public:
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, beginning with the drug. A form never gives one twice; a drug that is sent alone does when the user says so.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
-    // The name of a drug that another record has told since this one was written, asked for or sent: the patient would get it twice.
+    // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
-    // The drugs of it that another record has brought, as the patient takes them, since it was sent and came back, or since somebody asked for it.
-    QString HasComeSince(DataRowID record) const;
+    // The drugs of it that another record, maybe an older one, has brought since it was sent and came back, or since somebody asked for it.
+    QStringList HasComeSince(DataRowID record) const;
     QStringList StillToTell(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
-    // The drug of this entry as the pharmacy has it from another record, when the patient takes it otherwise now. Beside that record, or when it does not leave,
-    // the pharmacy goes on with it. "isSeen": the caller may read the other one.
-    QString Former(int entry, DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;
-    QStringList Former(DataRowID record, const std::function<bool(DataRowID)> &isSeen) const;           // of all its drugs
-    // What gives him the drug, the newest of these records or a call, if it says that as he takes it and nothing of it is still to leave; else none.
-    DataRowID GivenOutBy(int entry, const std::function<bool(DataRowID)> &isSeen) const;
-    bool IsCalledBack(int entry, const std::function<bool(DataRowID)> &isSeen) const;          // the last that was to give it to him
-    bool MayStillLeave(int entry, const std::function<bool(DataRowID)> &isSeen) const;
-    bool IsOnPaper(int entry, const std::function<bool(DataRowID)> &isSeen) const;              // still valid, though he was last given it otherwise, or is to be
-    bool MayBeTelephoned(int entry, const std::function<bool(DataRowID)> &isSeen) const;       // as he takes it no more: the list of what is to be telephoned knows
+
+    // What has become of a drug
+    struct Fate {
+        QString former;                 // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
+        int givenOutBy = 0;             // the record, or the call, by which he has it as he takes it; none: or something newer of it is still to leave
+        bool mayStillLeave = false, isCalledBack = false;
+        bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
+        bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
+    };
+    Fate FateOf(int drug, const IsSeen &isSeen) const;
+    QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it: the pharmacy goes on with these
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
     QMap<int, bool> NotReadOut(DataRowID form) const;
-    bool Has(DataRowID record, int entry) const;        // the drug, still
+    bool Has(DataRowID record, int drug) const;         // still
     bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
 
-    bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
     bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
-    bool IsCorrected(const Message &message) const;     // what it has told is otherwise now, and no message has told that
+    bool IsCorrected(const Message &message) const;     // its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since
 
 private:
     struct Line {
@@ -90,37 +90,45 @@ private:
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
     };
+    struct Time {
+        int told = 0, givenBy = 0;      // the record that gives the drug, or the call
+
+        Time(DataRowID record, int entry, int call = 0) : told(std::max({record.value, entry, call})), givenBy(std::max(record.value, call)) {}
+        auto operator<=>(const Time &) const = default;
+    };
     // A drug as one message, or one form by hand, gives it
     struct Telling : Told {
         int drug = 0;
         DataRowID record;
-        std::pair<int, int> time;       // the second is the record that gives it, or the call
+        Time time;
+        State state = Waits;
         const Message *message = nullptr;
-        enum Way { ByMessage, OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' } way = ByMessage;
-        bool isNewest = true;           // its version; else what it told by telephone before it was written anew
+        bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
     };
     struct Record {
         int version = 0;
-        bool isAlone = false, isDeleted = false, isAsked = false;
-        int after = 0;                  // the last message that was made before; not known: INT_MAX, so it stays on "To send"
+        bool isAlone = false, isDeleted = false, isOnToSend = false;
+        int after = 0;                  // the last message that was made before; not known: INT_MAX, so it stays there
         DateTime asked;                 // what was made before can leave after this
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
 
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    bool IsTold(const Line &line, int after, bool isThere = false) const;       // a receiver has the record already
+    bool IsTold(const Line &line, int after, bool isCorrection = false) const;
     bool HasComeSince(const Line &line) const;
+    QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
+    const Telling *Former(int drug, const IsSeen &isSeen) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // by a message up to that one; with the receiver, or any
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
-    static std::pair<int, int> Time(DataRowID record, int entry, int call = 0) { return {std::max({record.value, entry, call}), std::max(record.value, call)}; }
+    bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
-    Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, bool isLine) const;
+    Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
     std::vector<Telling> tellings_;     // the latest last
     QHash<DataRowID, Record> records_;

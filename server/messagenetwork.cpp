@@ -91,7 +91,7 @@ DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString de
         store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) VALUES (?, ?, ?, ?, ?) ON CONFLICT (DataRowID) DO UPDATE "
                   "SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), AfterMsgOutID = excluded.AfterMsgOutID "
                   "WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
-                  {record, description.replace("%1", sent->receiverName), Now(), by ? by : sent->by, sent->HasCome() ? message : message - 1, by});
+                  {record, description.replace("%1", sent->receiverName), Now(), by ? by : sent->by, sent->state == Ledger::HasCome ? message : message - 1, by});
     return record;
 }
 
@@ -105,7 +105,7 @@ void HoldWhatIsNewer(Store &store, int message)
     const QString byAnother = ledger.IsAlone(sent->record) ? Texts::tr("Previous version has been sent")
                                                            : Texts::tr("The former prescription has been sent");
     for (const Ledger::Message &next : ledger.messages)
-        if (next.id > message && next.Waits() && ledger.Replaces(next, *sent) && Cancel(store, next.id))
+        if (next.id > message && next.state == Ledger::Waits && ledger.Replaces(next, *sent) && Cancel(store, next.id))
             WaitToBeSent(store, next.id, {}, next.record == sent->record ? Texts::tr("To %1") : byAnother);
     // Last: the record stands with who has sent the correction. What was canceled here still counts in this ledger, for it stands there by itself.
     if (ledger.IsCorrected(*sent))
@@ -421,7 +421,7 @@ DateTime FolderSilentSince(Store &store, UnitID unit)
 
 QString WhatHasCome(const Ledger &ledger, const Ledger::Message &message)
 {
-    return message.isRefused ? Texts::tr("Refused by %1").arg(message.receiverName)
+    return message.state == Ledger::Refused ? Texts::tr("Refused by %1").arg(message.receiverName)
         : ledger.IsCorrected(message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 

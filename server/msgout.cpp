@@ -174,19 +174,21 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     if (!owner)
         return sent;
     const Ledger ledger(store, {row});
-    mayLeave = ledger.Last([](const auto &each) { return each.Waits() || each.MayStillLeave(); });
+    mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row) : since, refusal,
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
                               ledger.StillToTell(row).join(", "),
                               ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
-        return next.Waits() && std::ranges::any_of(ledger.messages, [&](const auto &each) { return each.id < next.id && each.MayStillLeave() && ledger.Replaces(next, each); });
+        return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {
+            return each.id < next.id && each.state == Ledger::MayStillLeave && ledger.Replaces(next, each);
+        });
     };
     for (const Ledger::Message &each : ledger.messages)
-        if (each.record == row && !each.isRefused)      // what the receiver has refused is with nobody
+        if (each.record == row && each.state != Ledger::Refused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
-                                     each.isCanceled, each.IsCalledBack(), mayBeHeld(each), false} + record);
+                                     each.IsCanceled(), each.state == Ledger::CalledBack, mayBeHeld(each), false} + record);
     if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString()})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
@@ -215,7 +217,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (const QString refusal = drugs ? ledger.Refusal(row, message.address) : QString(); !refusal.isEmpty())
         throw Error(refusal);
     // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
-    if (known >= 0 && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.HasCome(); })))
+    if (known >= 0 && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.state == Ledger::HasCome; })))
         return 0;
     const Recordset record = store.Read("SELECT r.OwnerID, v.Draft FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                                         "WHERE r.DataRowID = ? AND r.PatientID = ?", {row, message.patient});
@@ -225,7 +227,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
     // A former prescription of it may have left while he was choosing the receiver.
-    if (const QString since = ledger.HasComeSince(row); known >= 0 && !since.isEmpty() && since != again)
+    if (const QString since = ledger.HasComeSince(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 has gone out in another prescription since. This one is not sent.").arg(since));
     const int id = CreateMessage(call, message);
     Ledger::Message next{.id = id, .record = row, .receiver = message.address};
@@ -235,7 +237,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         next.tells[ledger.DrugOf(entry)].entry = entry;
     }
     for (const Ledger::Message &each : ledger.messages)
-        if (each.Waits() && ledger.Replaces(next, each))
+        if (each.state == Ledger::Waits && ledger.Replaces(next, each))
             SendLater(call, each.id);
     store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {row});
     FollowAnswers(store, id);

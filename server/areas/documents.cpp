@@ -149,7 +149,7 @@ bool HasLeft(Store &store, DataRowID id)
     const Recordset now = store.Read("SELECT c.Version, c.Type " + newestDocument + "WHERE c.DataRowID = ?", {id});
     return ledger.Last([&](const Ledger::Message &sent) {
         return sent.Counts() && store.Value("SELECT Type FROM Document WHERE DataRowID = ? AND Version = ?", {id, sent.version}).toString() == now.Text("Type");
-    }) || (!ledger.IsToSend(id) && !ledger.Last([&](const Ledger::Message &sent) { return sent.isCanceled && sent.version == now.Int("Version"); }));
+    }) || (!ledger.IsToSend(id) && !ledger.Last([&](const Ledger::Message &sent) { return sent.IsCanceled() && sent.version == now.Int("Version"); }));
 }
 
 // Where the receiver takes no messages. Then nothing is to be sent any more, also when a former one refuses what he got. A draft may still get another one.

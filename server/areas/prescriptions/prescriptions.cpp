@@ -212,11 +212,12 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
             toSend << QString::number(record.value);
             named << open;
         }
+    const Ledger::Fate fate = ledger.FateOf(number, isOther);
     using enum FieldType;
     Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
                       {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({ledger.Former(number, own, isOther), ledger.GivenOutBy(number, isOther).value, ledger.MayStillLeave(number, isOther), ledger.IsCalledBack(number, isOther),
-                   forms ? QVariant(ledger.IsOnPaper(number, isOther)) : QVariant(), ledger.MayBeTelephoned(number, isOther), toSend.join(',')});
+    answer.AddRow({fate.former, fate.givenOutBy, fate.mayStillLeave, fate.isCalledBack, forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned,
+                   toSend.join(',')});
     answer.First();
     return answer;
 }
@@ -254,7 +255,7 @@ void TakePlaceOfWaiting(Call &call, DataRowID form)
     call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {form});          // what was not read out before is to be telephoned now
     const Ledger ledger(call.store, {form});
     for (const Ledger::Message &each : ledger.messages)
-        if (each.Waits() && ledger.IsGivenByHand(each))
+        if (each.state == Ledger::Waits && ledger.IsGivenByHand(each))
             SendLater(call, each.id);
 }
 
