@@ -2,6 +2,7 @@
 #include "controls/intoview.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/momenttext.h"
+#include "core/facade/answerlost.h"
 #include "core/facade/contact.h"
 #include "core/session/userrights.h"
 #include "formats/messages/modulemessage.h"
@@ -108,8 +109,7 @@ void TZVKontaktData::DataRowNew(TModuleID sender)
         return ContactEntered();
     if (reminder_)
         reminder_->SaveWithRecord();
-    const TZVParty &party = *GetParty();
-    stored_ = {.ownedBy = party.workFor.userDataID, .dataDate = party.GetDate(), .useTime = party.GetUseTime(), .isPrivate = party.isPrivate};
+    stored_ = Head();
     UpdateReminder();
 }
 
@@ -198,10 +198,17 @@ void TZVKontaktData::RemoveReminder()
     reminder_ = nullptr;
 }
 
+DataRow TZVKontaktData::Head() const
+{
+    const TZVParty &party = *GetParty();
+    return {.ownedBy = party.workFor.userDataID, .dataDate = party.GetDate(), .useTime = party.GetUseTime(), .isPrivate = party.isPrivate};
+}
+
 void TZVKontaktData::SaveContact(bool isSigned)
 {
     std::optional<DataRow> &record = reminder_->record;
-    if (!record)
+    const bool isRepeated = record.has_value();
+    if (!isRepeated)
         record = stored_;
     RecordRows row = NewRow();
     WriteHead(row);
@@ -218,13 +225,19 @@ void TZVKontaktData::SaveContact(bool isSigned)
     if (isSigned)
         row.Set("SignedBy", row.Get<UserDataID>("OwnedBy"));
     row.Post();
-    // When it could not be stored before, perhaps only the answer was lost.
-    RecordRows all = GetRows();
-    if (!all.Locate("JournalTypeID;OwnedBy;DataDate;TermID;Comment",
-                    {row.Value("JournalTypeID"), row.Value("OwnedBy"), row.Value("DataDate"), row.Value("TermID"), row.Value("Comment")}))
-        SaveRows(row);
-    else if (isSigned && all.IsNull("SignedBy"))
-        SignRow(all.Get<DataRowID>("DataRowID"), all.Int("Version"));
+    // Perhaps only the answer was lost. At the first attempt one that is the same is of another call.
+    RecordRows all;
+    const bool isStored = isRepeated && (all = GetRows()).Locate("JournalTypeID;OwnedBy;DataDate;TermID;Comment",
+        {row.Value("JournalTypeID"), row.Value("OwnedBy"), row.Value("DataDate"), row.Value("TermID"), row.Value("Comment")});
+    try {
+        if (!isStored)
+            SaveRows(row);
+        else if (isSigned && all.IsNull("SignedBy"))
+            SignRow(all.Get<DataRowID>("DataRowID"), all.Int("Version"));
+    } catch (const AnswerLost &) {
+        record = record.value_or(Head());
+        throw;
+    }
     PostContactMessage(Events(), row);
     RemoveReminder();                   // whether today has a contact now, the server knows
 }

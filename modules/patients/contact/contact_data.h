@@ -61,6 +61,7 @@ private:
     void HideReminder();
     void RemoveReminder();
     void ContactEntered();
+    DataRow Head() const;               // of a record that is stored now
     void SaveContact(bool isSigned);
 
     std::optional<DataRow> stored_;     // the head of a new record that is stored, for the day and person for whom the casebook documents

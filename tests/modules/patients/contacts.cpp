@@ -399,8 +399,11 @@ private slots:
             CaseBooks desk;
             desk.Show(516, isTimed ? 23 : 7);
             QVERIFY(SaveRecord(desk));
+            if (isTimed) {              // begun for another day, and chosen before the first record of this one
+                QVERIFY(Type(*Reminder(desk), "memComment", "Ringer"));
+                Tell(desk, amDateChanged);
+            }
             Take(*Reminder(desk), "Telefon");
-            QVERIFY(Type(*Reminder(desk), "memComment", isTimed ? "Ringer" : ""));
             {
                 const LostAnswer line("{EC51CFA8-A810-4622-B451-3F9AFE60BA02}");
                 QVERIFY(SaveRecord(desk) && desk.active->HasUnsavedChanges());
@@ -410,6 +413,21 @@ private slots:
             QCOMPARE(desk.clinic.Value("SELECT COUNT(*) || ' ' || COUNT(v.SignedBy) FROM Contact c JOIN DataRowVersion v ON v.DataRowID = c.DataRowID "
                                        "JOIN DataRow r ON r.DataRowID = c.DataRowID WHERE r.PatientID = 516").toString(), QString("1 %1").arg(isSigned));
         }
+    }
+
+    void twoCallsOfADayAreTwoContacts()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        QVERIFY(SaveRecord(desk));
+        Take(*Reminder(desk), "Telefon");
+        QVERIFY(Type(*Reminder(desk), "memComment", "Ringer"));
+        auto *const edit = desk.Open<TfrmKontaktEdit>(newOne);
+        Choose(*edit, "Telefon");
+        QVERIFY(Type(*edit, "memComment", "Ringer") && Trigger(*edit, "btnSave"));
+        QApplication::processEvents();
+        QVERIFY(Reminder(desk) && Trigger(*Reminder(desk), "btnSave"));
+        QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM Contact WHERE Comment = 'Ringer'").toInt(), 2);
     }
 
     void whatIsTypedAfterTheTypeIsItsComment()
