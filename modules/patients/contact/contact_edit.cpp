@@ -1,6 +1,7 @@
 #include "modules/patients/contact/contact_edit.h"
 #include "controls/popup.h"
 #include "controls/style.h"
+#include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "frames/contactlist.h"
 
@@ -178,7 +179,8 @@ void TZVContactNew::SaveWithRecord()
     try {
         Store(false);
     } catch (const Error &) {
-        lblState_->setText(tr("The contact is not saved yet"));         // "Save", and the question at closing, tell why
+        // "Save", and the question at closing, tell why
+        lblState_->setText(tr("The contact of %1 is not saved yet").arg(DateToDisplayString(false, record ? record->dataDate : GetParty()->GetDate())));
     }
 }
 

@@ -310,7 +310,7 @@ private slots:
         {
             const BrokenLine line(1);
             QVERIFY(SaveRecord(desk) && desk.active->HasUnsavedChanges() && answers.texts.isEmpty());
-            QCOMPARE(Reminder(desk)->findChild<QLabel *>("lblState")->text(), "The contact is not saved yet");
+            QVERIFY(Reminder(desk)->findChild<QLabel *>("lblState")->text().endsWith("is not saved yet"));
         }
         QVERIFY(!SaveRecord(desk) && !desk.active->HasUnsavedChanges());
         QCOMPARE(stored(), "Telefon:Ringer");
@@ -360,6 +360,7 @@ private slots:
             const BrokenLine line(1);
             Tell(desk, amWorkForChanged);
             QVERIFY(Reminder(desk) && desk.active->HasUnsavedChanges());
+            QCOMPARE(Reminder(desk)->findChild<QLabel *>("lblState")->text(), "The contact of 2024-06-14 is not saved yet");
         }
         goOn(desk);
         const auto stored = [&](const char *type) {
