@@ -63,12 +63,15 @@ bool Ledger::IsReadOut(const Telling &form) const
     });
 }
 
-// After that message, or by hand in a later record. "isCorrection": a receiver has the record already.
+bool Ledger::IsLater(const Telling &telling, const Line &line, int after) const
+{
+    return telling.message ? telling.message->id > after : telling.time > Time(line.record, line.entry);
+}
+
 bool Ledger::IsTold(const Line &line, int after, bool isCorrection) const
 {
     return LastOf(line.drug, [&](const Telling &each) {
-        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
-        if (!isLater || !Counts(each))
+        if (!IsLater(each, line, after) || !Counts(each))
             return false;
         if (each.record == line.record || (line.isOutdated && each.isTaken))            // it has nothing left to say once anybody has told what he takes now
             return true;
@@ -82,9 +85,15 @@ bool Ledger::IsOpen(const Line &line) const
     return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after));
 }
 
+bool Ledger::IsDue(const Line &line, bool isRefused) const
+{
+    const auto has = [&](const Telling &each) { return each.state == HasCome && each.record == line.record && each.isTaken; };
+    return IsOpen(line) && !(isRefused && (HasComeSince(line) || LastOf(line.drug, has)));
+}
+
 bool Ledger::IsToSend(DataRowID id) const
 {
-    return std::ranges::any_of(records_.value(id).lines, [&](const Line &line) { return IsOpen(line) && (!HasComeSince(line) || Refusal(id).isEmpty()); });
+    return std::ranges::any_of(records_.value(id).lines, [&, isRefused = !Refusal(id).isEmpty()](const Line &line) { return IsDue(line, isRefused); });
 }
 
 QList<int> Ledger::ToTell(DataRowID record) const
@@ -145,8 +154,10 @@ bool Ledger::HasComeSince(const Line &line) const
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
     return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
-        return each.state == HasCome && each.record != line.record && each.isTaken && !IsCorrection(*each.message)
-            && (isBack ? each.message->left >= own->created : each.message->left > record.asked);
+        if (each.record == line.record || !each.isTaken || !Counts(each) || (each.message && IsCorrection(*each.message)))
+            return false;
+        return IsLater(each, line, isBack ? own->id : record.after)
+            || (each.state == HasCome && (isBack ? each.message->left >= own->created : each.message->left > record.asked));
     });
 }
 
@@ -168,7 +179,9 @@ QStringList Ledger::HasComeSince(DataRowID record) const
 
 QStringList Ledger::StillToTell(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return IsOpen(line) && !HasComeSince(line) ? line.presentName : QString(); });
+    return Names(record, [&, isRefused = !Refusal(record).isEmpty()](const Line &line) {
+        return IsDue(line, isRefused) && !HasComeSince(line) ? line.presentName : QString();
+    });
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const

@@ -51,14 +51,13 @@ public:
     bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
-    // Something of it is open, and nobody has that, or the user can say that it leaves again.
     bool IsToSend(DataRowID record) const;
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, beginning with the drug. A form never gives one twice; a drug that is sent alone does when the user says so.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
-    // The drugs of it that another record, maybe an older one, has brought since it was sent and came back, or since somebody asked for it.
+    // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
     QStringList StillToTell(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
@@ -115,7 +114,9 @@ private:
     };
 
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    bool IsTold(const Line &line, int after, bool isCorrection = false) const;
+    bool IsDue(const Line &line, bool isRefused) const;             // and a form that is refused as it stands, for what nobody has
+    bool IsTold(const Line &line, int after, bool isCorrection = false) const;          // "isCorrection": a receiver has the record already
+    bool IsLater(const Telling &telling, const Line &line, int after) const;            // than that message, or by hand in a later record
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;

@@ -743,11 +743,12 @@ private slots:
             const Recordset list = office.messages->GetOwnRowsToSend(office.anna);
             QVERIFY(list.RecordCount() == 1 && list.Get<DataRowID>("DataRowID") == record(first));
 
-            // Who is to correct it hears that another one has brought the drug meanwhile.
-            QVERIFY(office.sender->GetSentVersions(office.anna, record(first)).Text("SentSince").isEmpty());
-            QVERIFY(!office.network.Fetch().isEmpty());
-            office.Today();
-            QCOMPARE(office.sender->GetSentVersions(office.anna, record(first)).Text("SentSince"), "Penprov");
+            // Who is to correct it hears that another one brings the drug, or has brought it.
+            for (const bool hasLeft : {false, true}) {
+                QCOMPARE(!hasLeft || !office.network.Fetch().isEmpty(), true);
+                office.Today();
+                QCOMPARE(office.sender->GetSentVersions(office.anna, record(first)).Text("SentSince"), "Penprov");
+            }
 
             // At a pharmacy that did not have it yet a form is no correction: the renewal that waits has nothing to tell any more.
             const DataRowID other = office.Add(entries, {{"Name", "Kodprov"}}, 515);

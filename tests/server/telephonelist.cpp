@@ -99,6 +99,7 @@ private slots:
     // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first of these anew. "D" and "L" change
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
+    // The folder falls silent, or answers: 'Z'.
     // 'V' writes the last e-prescription anew, with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
     // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
@@ -122,6 +123,8 @@ private slots:
         row("ETODK", "");
         row("ETDOWO", "");
         row("ETDOE", "");
+        // While the folder was silent the pharmacy has got both, one of them in the former dosage.
+        row("EZDFZ", "", "Dolprov", true);
         // What is sent, printed or telephoned later takes the place of what still waits.
         row("TE", "ee");
         row("TEF", "ee");
@@ -188,6 +191,10 @@ private slots:
             case 'V':
                 clinic.Write(sent, 'E', {clinic.taken[0]});
                 clinic.Send();
+                break;
+            case 'Z':
+                QVERIFY(clinic.network.SetSilent(!clinic.network.IsSilent()));
+                clinic.messages->GetInbox(clinic.anna, Now(), Now(), "UPR");
                 break;
             case 'S': clinic.Write({}, 'T', {clinic.former}); break;
             case 'A':

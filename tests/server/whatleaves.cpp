@@ -250,14 +250,23 @@ struct Account {
                         open << taken;
         return open;
     }
-    // It was to be called back when the letter was sent, or still to leave when somebody asked for that, and has arrived all the same.
-    bool HasArrivedSince(const Letter &letter, int taken) const
+    // A pharmacy has got it as it is taken by this letter. Or another one tells it since the letter came back, or since somebody asked for it; or has arrived all the same.
+    bool HasArrived(const Letter &letter, int taken) const
     {
         const bool isBack = letter.message && letter.state != Letter::Waits && !letter.hasLeft;
-        return (isBack || letter.isToSend) && std::ranges::any_of(arrived, [&](const Arrival &each) {
-            return &letters[each.letter] != &letter && (isBack ? each.heard >= letter.sent : each.heard > letter.asked) && !IsCorrection(each.message, each.message - 1)
-                && each.says.contains(QString("drug %1 x%2").arg(entries[taken].drug).arg(entries[taken].dose));
-        });
+        const auto isLater = [&](int message) { return message > (isBack ? letter.message : letter.after); };
+        return std::ranges::any_of(arrived, [&](const Arrival &each) {
+                   const bool isIts = &letters[each.letter] == &letter, isReplaced = std::ranges::any_of(arrived, [&](const Arrival &next) {
+                       return next.letter == each.letter && next.message > each.message && next.pharmacy == each.pharmacy;
+                   });
+                   const bool isSince = isLater(each.message) || (isBack ? each.heard >= letter.sent : each.heard > letter.asked);
+                   return !isReplaced && IsTaken(each.says, taken) && (isIts || (isSince && !IsCorrection(each.message, each.message - 1)));
+               })
+            || std::ranges::any_of(letters, [&](const Letter &each) {
+                   return &each != &letter && each.state == Letter::Waits && isLater(each.message) && IsOfSameDrug(each.message, {taken})
+                          && !IsCorrection(each.message, each.message - 1);
+               })
+            || IsGivenByHand(Dosages(taken), letter, [this](const Letter &each, int line) { return IsTakenSo(each, line); });
     }
     // A form that says a drug otherwise than the patient takes it, or gives one twice
     bool IsRefused(const Letter &form) const
@@ -269,7 +278,7 @@ struct Account {
     {
         const bool isRefused = !letter.doses.isEmpty() && IsRefused(letter);
         return letter.isToSend && letter.state != Letter::Deleted
-            && std::ranges::any_of(Open(letter), [&](int taken) { return !isRefused || !HasArrivedSince(letter, taken); });
+            && std::ranges::any_of(Open(letter), [&](int taken) { return !isRefused || !HasArrived(letter, taken); });
     }
     // What somebody asks for that no pharmacy has may leave otherwise, or has done so since it was written, as far as messages tell that.
     void Ask(int place, bool isAlone, const QString &as)
