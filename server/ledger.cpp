@@ -189,20 +189,19 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return (each.state == Refused || each.state == HasCome) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
-const Ledger::Telling *Ledger::Former(int drug, const IsSeen &isSeen) const
+TakenDrug Ledger::Former(int drug, const IsSeen &isSeen) const
 {
     const Telling *const last = LastOf(drug, [&](const Telling &each) {
         return (each.state == HasCome || each.state == Telephoned || each.state == FromElsewhere) && !each.hasExpired && isSeen(each.record);
     });
-    return last && !last->isTaken ? last : nullptr;
+    return last && !last->isTaken ? last->words : TakenDrug();
 }
 
 QStringList Ledger::Former(DataRowID record, const IsSeen &isSeen) const
 {
     return Names(record, [&](const Line &line) {
-        const Telling *const former = line.present.isEmpty() ? nullptr         // who has stopped the drug has heard that the pharmacy has it
-                                                             : Former(line.drug, [&](DataRowID other) { return other != record && isSeen(other); });
-        return former ? former->name : QString();
+        // Who has stopped the drug has heard that the pharmacy has it.
+        return line.present.isEmpty() ? QString() : Former(line.drug, [&](DataRowID other) { return other != record && isSeen(other); }).DisplayName();
     });
 }
 
@@ -211,9 +210,7 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     const auto last = [&](const std::function<bool(const Telling &)> &that) {
         return LastOf(drug, [&](const Telling &each) { return isSeen(each.record) && that(each); });
     };
-    Fate fate;
-    if (const Telling *const former = Former(drug, isSeen))
-        fate.former = former->name;
+    Fate fate{Former(drug, isSeen)};
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
     if (given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
             return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
@@ -327,7 +324,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
 Ledger::Told Ledger::ToldNow(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
 {
     const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
-    return {entry, told.DisplayName(), std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
+    return {entry, told, std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
                 return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
             }), !validTo.IsEmpty() && validTo < Today()};
 }

@@ -18,7 +18,7 @@ public:
     enum State { Waits, MayStillLeave, CalledBack, HasCome, Refused, OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' };
     struct Told {
         int entry = 0;                  // the newest one of the drug that is told
-        QString name = {};
+        TakenDrug words = {};
         bool isTaken = false;           // so, now
         bool hasExpired = false;        // so nobody dispenses it any more
     };
@@ -64,14 +64,15 @@ public:
 
     // What has become of a drug
     struct Fate {
-        QString former;                 // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
+        TakenDrug former;
         int givenOutBy = 0;             // the record, or the call, by which he has it as he takes it; none: or something newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug, const IsSeen &isSeen) const;
-    QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it: the pharmacy goes on with these
+    TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
+    QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
     QMap<int, bool> NotReadOut(DataRowID form) const;
     bool Has(DataRowID record, int drug) const;         // still
@@ -120,7 +121,6 @@ private:
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
-    const Telling *Former(int drug, const IsSeen &isSeen) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // by a message up to that one; with the receiver, or any

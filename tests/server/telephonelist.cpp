@@ -29,12 +29,13 @@ struct Pharmacy : SampleClinic {
             row.Set(field, value);
         row.Set("DataDate", Today());
     }
-    void Take(int drug, const QString &dosage)
+    void Take(int drug, const QString &dosage, const QString &strength = {})
     {
         Recordset entry = drugs->NewPrescription(anna);
         Begin(entry);
         entry.Set("Name", drug ? "Lipiprov" : "Dolprov");
         entry.Set("Dosage", dosage);
+        entry.Set("Strength", strength);
         entry.Post();
         former = taken[drug];
         taken[drug] = former ? drugs->SaveDoseChange(anna, entry, former, 1) : drugs->SavePrescription(anna, entry);
@@ -55,7 +56,7 @@ struct Pharmacy : SampleClinic {
             written[1].Append();
             written[1].Set("SortOrder", told.indexOf(drug) + 1);
             written[1].Set("PrescDataRowID", drug);
-            CopyFieldValues(written[1], drugs->GetPrescription(anna, drug), {"Name", "Dosage"});
+            CopyFieldValues(written[1], drugs->GetPrescription(anna, drug), {"Name", "Strength", "Dosage"});
             written[1].Post();
         }
         form = drugs->SavePrescriptionForm(anna, written[0], written[1], written[2]);
@@ -68,16 +69,19 @@ struct Pharmacy : SampleClinic {
         text.Body().Child("ZRKPrescriptionSv").Child("Name").SetNodeText("Dolprov");
         message = sender->SendVersion(anna, form, drugs->GetPrescriptionForm(anna, form)[0].Int("Version"), text.XML(), AddressID(7), north, maria, UserID(12), 0, 0);
     }
-    // Of each form that is still to be telephoned, what its first drug and its second are: read out, changed, or elsewhere
+    // Of each form that is still to be telephoned, what its first drug and its second are: read out, changed, or elsewhere; and how the pharmacy still has it
     QString ToTelephone() const
     {
         QStringList forms;
         for (Recordset waiting = calls->GetWatchList(anna, north); !waiting.Eof(); waiting.Next()) {
             const auto id = waiting.Get<DataRowID>("DataRowID");
-            Recordset notRead = calls->GetStoppedDrugs(anna, id);
+            Recordset notes = calls->GetStoppedDrugs(anna, id);
             QString said;
-            for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next())
-                said += !notRead.Locate("DataRowID", lines.Int("PrescDataRowID")) ? 'r' : notRead.Bool("IsInAnother") ? 'e' : 'c';
+            for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next()) {
+                const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
+                said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
+                said += isNoted ? notes.Text("Former") + notes.Text("Dosage") : QString();
+            }
             forms << said;
         }
         return forms.join(' ');
@@ -100,6 +104,7 @@ private slots:
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
     // The folder falls silent, or answers: 'Z'.
+    // 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
     // 'V' writes the last e-prescription anew, with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
     // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
@@ -148,27 +153,32 @@ private slots:
         // An old form that is written anew in a newer dosage is later than what was sent in the former one.
         row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
-        row("TEFDW", "re", "", true);
+        row("TEFDW", "r1x3e", "", true);
         row("TPDW", "re");
         row("TEDEW", "ee");
         row("TEDVW", "er");
         row("TEDVWFR", "rr", "Dolprov");
         row("TEDWODVF", "");
         // What the patient takes otherwise has taken the place of nothing.
-        row("TDEFK", "re", "", true);
+        row("TDEFK", "r1x4e", "", true);
         row("TDPK", "re");
         row("VDVS", "c");
         row("PEDVW", "");
         // What was telephoned the pharmacy has, also when its form is written anew or deleted, until it hears of the change.
         row("TOW", "rr");
-        row("TODW", "rr", "", true);
-        row("TODWE", "ee", "", true);
+        row("TODW", "r1x3r", "", true);
+        row("TODWE", "e1x3e", "", true);
         row("TODWEO", "", "", true);
         row("TODWX", "", "", true);
         row("TODWO", "");
         row("ETOWX", "");
+        // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
+        row("EFDTD", "c1x3r", "", true);
+        row("EFDTOW", "rr");
+        row("EFHDT", "rr");
+        row("EFGT", "rDolprov1x3r", "", true);
         // The second call of a form told the pharmacy another dosage than the first, so the first one counts no more.
-        row("DSKTODWOK", "r", "", true);
+        row("DSKTODWOK", "r1x5", "", true);
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {
@@ -210,6 +220,8 @@ private slots:
                 break;
             case 'W': clinic.Write(byHand, way); break;
             case 'D': clinic.Take(0, QString("1x%1").arg(++dose)); break;
+            case 'H': clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {sent}); break;
+            case 'G': clinic.Take(0, QString("1x%1").arg(dose), "500 mg"); break;
             case 'L': clinic.Take(1, "1x2"); break;
             case 'K': {
                 Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[0]);

@@ -995,9 +995,10 @@ private:
                 throw Wrong{QString("%1 %2 on \"To send\"").arg(place).arg(isListed ? "stands" : "is missing")};
             if (letter.byHand != 'T' || letter.state == Letter::Deleted)
                 continue;
-            Recordset notReadOut = desk_->calls->GetStoppedDrugs(clinic_.anna, letter.id);
+            Recordset notes = desk_->calls->GetStoppedDrugs(clinic_.anna, letter.id);
             for (const int line : letter.lines)
-                if (const bool isReadOut = !notReadOut.Locate("DataRowID", now_.entries[line].id.value); isReadOut != now_.IsReadOut(letter, line))
+                if (const bool isReadOut = !notes.Locate("DataRowID", now_.entries[line].id.value) || notes.Bool("IsReadOut");
+                    isReadOut != now_.IsReadOut(letter, line))
                     throw Wrong{QString("%1 of form %2 is%3 read out").arg(Says({line})).arg(place).arg(isReadOut ? "" : " not")};
         }
     }

@@ -9,7 +9,9 @@ public:
     virtual ~IPrescSVWatch() = default;
 
     virtual IPrescSV::Form GetPrescription(const Ticket &ticket, DataRowID row) = 0;
-    virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;             // DataRowID of the entries not read out, IsInAnother: prescription
+    // The drugs of which more is to be said than their dosage, or something else. DataRowID: the entry; IsReadOut; IsInAnother: prescription. If the pharmacy
+    // still has it otherwise than the patient takes it now, ShortDosage and Dosage say how, and Former names the drug where that is another one.
+    virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetPharmacyCounts(const Ticket &ticket, UnitID unit) = 0;             // Name, Count
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;    // forms and aids
     virtual void SetPrescriptionReady(const Ticket &ticket, DataRowID row) = 0;             // makes no new version

@@ -16,12 +16,20 @@ bool Concerns(TModuleID sender)
     return sender == miPrescription || sender == miAidProvisions || sender == miPrescWatch || sender == miAll;
 }
 
-QString Numbers(Recordset drugs)
+QString FormerIn(const Recordset &note)
 {
-    QStringList numbers;
-    for (drugs.First(); !drugs.Eof(); drugs.Next())
-        numbers << drugs.Text("DataRowID");
-    return numbers.join(' ');
+    QStringList texts{note.Text("Former"), DosageInList(note.Text("ShortDosage"), note.Text("Dosage"))};
+    texts.removeAll(QString());
+    return texts.join(", ");
+}
+
+// Which prescription has a drug instead does not change what the pharmacy hears.
+QString TextOf(Recordset notes)
+{
+    QStringList texts;
+    for (notes.First(); !notes.Eof(); notes.Next())
+        texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << FormerIn(notes);
+    return texts.join(' ');
 }
 }
 
@@ -121,11 +129,11 @@ void TfrmPrescWatchOverView::Fill()
 void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
 {
     const bool isDrug = waiting.module == miPrescription;
-    Recordset head, lines, notReadOut;
+    Recordset head, lines, notes;
     if (isDrug) {
         const auto form = Ask(&IPrescSVWatch::GetPrescription, waiting.id);
-        head = form[0], lines = form[1], notReadOut = Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id);
-        waiting.notReadOut = Numbers(notReadOut);
+        head = form[0], lines = form[1], notes = Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id);
+        waiting.notes = TextOf(notes);
     } else {
         const auto aid = Ask(&IPrescSVWatch::GetAidPrescription, waiting.id);
         head = aid[0], lines = aid[1];
@@ -138,9 +146,11 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
                                          : QStringList{lines.Text("Characteristic"), lines.Text("Size")};
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
         if (isDrug) {           // what stands here is read out to the pharmacy
-            const bool isReadOut = !notReadOut.Locate("DataRowID", lines.Int("PrescDataRowID"));
-            row->GetCell(colDosage)->SetText(isReadOut ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
-                                             : notReadOut.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now"));
+            const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
+            const QString former = isNoted ? FormerIn(notes) : QString();
+            const QString text = !isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
+                                 : notes.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now");
+            row->GetCell(colDosage)->SetText(former.isEmpty() ? text : tr("%1; the pharmacy still has %2").arg(text, former));
         }
         if (lines.RecNo() > 1)
             continue;
@@ -162,7 +172,7 @@ RowKey TfrmPrescWatchOverView::KeyOf(const TZVTreeListRow &row) const
     if (row.GetData() < 0)              // a pharmacy, or a patient
         return {};
     const Waiting &waiting = waiting_[row.GetData()];
-    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.notReadOut).arg(row.GetText(colName));
+    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.notes, row.GetText(colName));
 }
 
 // The ticked ones, each once; else the current one.
@@ -207,7 +217,7 @@ void TfrmPrescWatchOverView::Ready()
             const bool isDrug = waiting.module == miPrescription;
             const Recordset head = isDrug ? Ask(&IPrescSVWatch::GetPrescription, waiting.id)[0] : Ask(&IPrescSVWatch::GetAidPrescription, waiting.id)[0];
             if (head.Bool("Deleted") || head.Int("Version") != waiting.version
-                || (isDrug && Numbers(Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id)) != waiting.notReadOut)) {
+                || (isDrug && TextOf(Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id)) != waiting.notes)) {
                 MessageDlgDefault(tr("The prescription for %1 has been changed or deleted since the list was read. Tell the pharmacy.")
                                       .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
                 continue;

@@ -37,7 +37,7 @@ private:
         PatientID patient;
         CaseBookID caseBook;
         TModuleID module = miNone;
-        QString notReadOut = {};        // of its drugs, when they were listed
+        QString notes = {};             // on its drugs, when they were listed
     };
 
     void Fill() override;

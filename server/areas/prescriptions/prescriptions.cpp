@@ -216,7 +216,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     using enum FieldType;
     Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
                       {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({fate.former, fate.givenOutBy, fate.mayStillLeave, fate.isCalledBack, forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned,
+    answer.AddRow({fate.former.DisplayName(), fate.givenOutBy, fate.mayStillLeave, fate.isCalledBack, forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned,
                    toSend.join(',')});
     answer.First();
     return answer;

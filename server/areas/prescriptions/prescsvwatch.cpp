@@ -20,10 +20,25 @@ public:
     Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miPrescWatch);
-        Telephoned(call, prescSVForm, row);
-        Recordset drugs({{"DataRowID", FieldType::Integer}, {"IsInAnother", FieldType::Boolean}});
-        for (const auto &[entry, isInAnother] : Ledger(store, {row}).NotReadOut(row).asKeyValueRange())
-            drugs.AddRow({entry, isInAnother});
+        Recordset lines = DataRows(call).Children(prescSVForm, Telephoned(call, prescSVForm, row))[0];
+        const Ledger ledger(store, {row});
+        const QMap<int, bool> notReadOut = ledger.NotReadOut(row);
+        using enum FieldType;
+        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo}});
+        SqlValues values{row};
+        const QString visible = DataRows(call).Visible({}, values);
+        const auto isSeen = [&](DataRowID record) {
+            values[0] = record;
+            return store.Value("SELECT 1 FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).isValid();
+        };
+        for (; !lines.Eof(); lines.Next()) {
+            const int entry = lines.Int("PrescDataRowID");
+            const bool isReadOut = !notReadOut.contains(entry);
+            const TakenDrug former = ledger.Former(ledger.DrugOf(entry), isSeen);
+            const bool isSame = !former.dosage.isEmpty() && former.IsSameDrug(KnownOfRow<TakenDrug>(lines));
+            if (!isReadOut || !former.name.isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), isSame ? QString() : former.DisplayName(), former.shortDosage, former.dosage});
+        }
         drugs.First();
         return drugs;
     }

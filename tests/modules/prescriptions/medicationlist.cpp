@@ -525,10 +525,20 @@ private slots:
         QVERIFY(Trigger(*list, "btnEdit"));
         QVERIFY(answers.texts.value(0).contains("Persson, Karl") && !Trigger(*list, "btnEdit"));       // once more, untold
         QVERIFY(!desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        // Who has not read that the pharmacy has got a drug otherwise has not told it to stop that.
+        for (const QString dosage : {"2 till natten", "3 till natten"}) {
+            const DataRowID sent = desk.clinic.Add(11, {{"DeliveryType", "E"}}, 516);
+            desk.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID) "
+                            "SELECT ?, 1, 1, Name, Strength, Form, ?, PrescDataRowID FROM PrescSVFormLine "
+                            "WHERE DataRowID = 1104 AND Version = 1 AND SortOrder = 2", {sent, dosage});
+            list->TreeList->SetSelectedRow(2);
+            QVERIFY(Trigger(*list, "btnEdit") && list->TreeList->GetRowCount() == 4);
+            QCOMPARE(list->TreeList->GetRow(3)->GetText(2), "1x3; the pharmacy still has " + dosage);
+        }
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "Utslag");
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
-        QVERIFY(answers.texts.size() == 2 && !Trigger(*list, "btnEdit") && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
+        QVERIFY(answers.texts.size() == 4 && !Trigger(*list, "btnEdit") && !desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
         // What was told before is not chosen any more when the list is read again, and "Ready" does not take what stands there now.
         list->TreeList->SetSelectedRow(2);
         auto [newest, drugs, boxes] = Ask(&IPrescSV::GetPrescriptionForm, DataRowID(1104));
