@@ -288,6 +288,14 @@ bool DrugsEditor::Save()
     return hasGoneOut;
 }
 
+// The drugs that have gone out meanwhile he gives once more: he has been asked, and "No" takes the tick away.
+bool DrugsEditor::SendAgreed(const std::function<bool()> &send) const
+{
+    const QueuedSending &asked = *QueuedSending::current;
+    const QueuedSending agreed{asked.row, asked.version, asked.known, asked.isFromList, GetSent(dataRowID).sentSince};
+    return send();
+}
+
 // A drug that is prescribed anew takes the prescription with it that still waits, and the other drugs of that are still to be sent. What the pharmacy has it
 // dispenses beside the new one.
 void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const

@@ -70,6 +70,7 @@ protected:
     // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
     virtual bool GiveOutStored() { return GiveOut(); }
+    bool SendAgreed(const std::function<bool()> &send) const;
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     bool IsTyped(const DrugLine &line) const { return !Told(line).IsTakenLike(line.Listed); }          // another drug or dosage than it was opened with

@@ -1537,10 +1537,10 @@ private slots:
         }
     }
 
-    // The pharmacy has got both drugs of the former prescription, and the question named one.
+    // The pharmacy has got both drugs of the former prescription, and the question named one. Who agreed was refused all the same.
     void whoChangesOneDrugOfAHeldRenewalIsAskedAboutTheOther()
     {
-        for (const bool isTakenOff : {true, false}) {
+        for (const auto &[isTakenOff, agrees] : {std::pair(true, false), {false, false}, {true, true}, {false, true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1557,9 +1557,9 @@ private slots:
             QWidget &editor = *desk.Edit(renewed.value);
             FocusLine(editor, 0);
             QVERIFY(isTakenOff ? Trigger(editor, "btnDelete") : TypeInLine(editor, "edtDosage", "1x1"));
-            const Answers no{mrNo};
-            QVERIFY(Send(editor) && !folders.Waiting() && GetSent(renewed).waitsFor);
-            QCOMPARE(no.texts.value(0), "Gone out in another prescription since: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
+            const Answers answers{agrees ? mrYes : mrNo};
+            QVERIFY(Send(editor) && folders.Waiting() == agrees && !GetSent(renewed).waitsFor == agrees);
+            QCOMPARE(answers.texts.value(0), "Gone out in another prescription since: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
         }
     }
 
