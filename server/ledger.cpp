@@ -63,19 +63,17 @@ bool Ledger::IsReadOut(const Telling &form) const
     });
 }
 
-bool Ledger::IsLater(const Telling &telling, const Line &line, int after) const
-{
-    return telling.message ? telling.message->id > after : telling.time > Time(line.record, line.entry);
-}
-
+// A form that says one drug otherwise than the patient takes it does not leave. What anybody has told as he takes it now is told then, also by itself before.
 bool Ledger::IsTold(const Line &line, int after, bool isCorrection) const
 {
+    const bool stays = std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Telling &each) {
-        if (!IsLater(each, line, after) || !Counts(each))
+        const bool isOwn = each.record == line.record, isKnown = stays && each.isTaken;
+        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
+        if (!Counts(each) || !(isLater || (isCorrection && isOwn && isKnown)))
             return false;
-        if (each.record == line.record || (line.isOutdated && each.isTaken))            // it has nothing left to say once anybody has told what he takes now
-            return true;
-        return !isCorrection && !(each.message && IsCorrection(*each.message));         // which takes the place of nothing else
+        // What corrects a record that was there already takes the place of nothing else.
+        return isOwn || isKnown || !(isCorrection || (each.message && IsThere(each.record, after, each.message->receiver)));
     });
 }
 
@@ -85,15 +83,9 @@ bool Ledger::IsOpen(const Line &line) const
     return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after));
 }
 
-bool Ledger::IsDue(const Line &line, bool isRefused) const
-{
-    const auto has = [&](const Telling &each) { return each.state == HasCome && each.record == line.record && each.isTaken; };
-    return IsOpen(line) && !(isRefused && (HasComeSince(line) || LastOf(line.drug, has)));
-}
-
 bool Ledger::IsToSend(DataRowID id) const
 {
-    return std::ranges::any_of(records_.value(id).lines, [&, isRefused = !Refusal(id).isEmpty()](const Line &line) { return IsDue(line, isRefused); });
+    return std::ranges::any_of(records_.value(id).lines, [&](const Line &line) { return IsOpen(line) && (!HasComeSince(line) || Refusal(id).isEmpty()); });
 }
 
 QList<int> Ledger::ToTell(DataRowID record) const
@@ -147,17 +139,15 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
     return {};
 }
 
-// The clocks of the desks differ: once in a while he is asked in vain, or not.
+// The clocks of the desks differ: once in a while he is asked in vain, or not. What he has given by hand he knows.
 bool Ledger::HasComeSince(const Line &line) const
 {
     const Record &record = *records_.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
-        if (each.record == line.record || !each.isTaken || !Counts(each) || (each.message && IsCorrection(*each.message)))
-            return false;
-        return IsLater(each, line, isBack ? own->id : record.after)
-            || (each.state == HasCome && (isBack ? each.message->left >= own->created : each.message->left > record.asked));
+    return (isBack || record.isOnToSend) && Last([&](const Message &each) {
+        return each.record != line.record && each.Counts() && !IsCorrection(each) && each.tells.value(line.drug).isTaken
+            && (each.id > (isBack ? own->id : record.after) || (each.state == HasCome && (isBack ? each.left >= own->created : each.left > record.asked)));
     });
 }
 
@@ -179,9 +169,7 @@ QStringList Ledger::HasComeSince(DataRowID record) const
 
 QStringList Ledger::StillToTell(DataRowID record) const
 {
-    return Names(record, [&, isRefused = !Refusal(record).isEmpty()](const Line &line) {
-        return IsDue(line, isRefused) && !HasComeSince(line) ? line.presentName : QString();
-    });
+    return Names(record, [&](const Line &line) { return IsOpen(line) && !HasComeSince(line) ? line.presentName : QString(); });
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const

@@ -115,9 +115,7 @@ private:
     };
 
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    bool IsDue(const Line &line, bool isRefused) const;             // and a form that is refused as it stands, for what nobody has
     bool IsTold(const Line &line, int after, bool isCorrection = false) const;          // "isCorrection": a receiver has the record already
-    bool IsLater(const Telling &telling, const Line &line, int after) const;            // than that message, or by hand in a later record
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;

@@ -67,7 +67,7 @@ struct Pharmacy : SampleClinic {
         Ask("Not sent yet");
         const auto text = NewZRKMessage();
         text.Body().Child("ZRKPrescriptionSv").Child("Name").SetNodeText("Dolprov");
-        message = sender->SendVersion(anna, form, drugs->GetPrescriptionForm(anna, form)[0].Int("Version"), text.XML(), AddressID(7), north, maria, UserID(12), 0, 0);
+        message = sender->SendVersion(anna, form, drugs->GetPrescriptionForm(anna, form)[0].Int("Version"), text.XML(), AddressID(7), north, maria, UserID(12), 0, message);
     }
     // Of each form that is still to be telephoned, what its first drug and its second are: read out, changed, or elsewhere; and how the pharmacy still has it
     QString ToTelephone() const
@@ -90,7 +90,7 @@ struct Pharmacy : SampleClinic {
     {
         QStringList open;
         for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next())
-            open << rows.Text("Open");
+            open << (rows.Text("Open").isEmpty() ? "asks" : rows.Text("Open"));
         return open.join(" | ");
     }
 };
@@ -105,7 +105,7 @@ private slots:
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
     // The folder falls silent, or answers: 'Z'.
     // 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
-    // 'V' writes the last e-prescription anew, with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
+    // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
     // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
     {
@@ -130,6 +130,8 @@ private slots:
         row("ETDOE", "");
         // While the folder was silent the pharmacy has got both, one of them in the former dosage.
         row("EZDFZ", "", "Dolprov", true);
+        // What a renewal has taken the place of does not come back when that is corrected.
+        row("EEFBFZZ", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
         row("TE", "ee");
         row("TEF", "ee");
@@ -200,6 +202,10 @@ private slots:
                 break;
             case 'V':
                 clinic.Write(sent, 'E', {clinic.taken[0]});
+                clinic.Send();
+                break;
+            case 'B':
+                clinic.Write(sent, 'E');
                 clinic.Send();
                 break;
             case 'Z':

@@ -218,17 +218,24 @@ struct Account {
         return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return says.contains(QString("drug %1 x%2").arg(entries[now].drug).arg(entries[now].dose)); });
     }
     // The drug of this line, in place of the letter, by a message after this one that has arrived or is to leave. What a pharmacy has of the letter no other one
-    // corrects, unless it tells what the patient takes now, and the letter does not.
+    // corrects. But a form that says any drug otherwise than the patient takes it now stays here, and all that is told as he takes it is told, by itself long ago, too.
     bool IsTold(int line, int after, const Letter &letter, bool isThere = false) const
     {
-        const bool isOutdated = letter.doses.contains(line) && !IsTakenSo(letter, line);
+        const bool stays = std::ranges::any_of(letter.doses.keys(), [&](int each) { return !IsTakenSo(letter, each); });
         const auto tells = [&](const auto &each, bool isTaken) {
-            return each.message > after && IsOfSameDrug(each.message, {line})
-                && (letters[senders[each.message]].id == letter.id || (isOutdated && isTaken) || !(isThere || IsCorrection(each.message, after)));
+            const bool isOwn = letters[senders[each.message]].id == letter.id, isKnown = stays && isTaken;
+            return IsOfSameDrug(each.message, {line}) && (each.message > after || (isOwn && isKnown && isThere && !IsReplaced(each.message)))
+                && (isOwn || isKnown || !(isThere || IsCorrection(each.message, after)));
         };
-        return IsGivenByHand(Dosages(line), letter, [&](const Letter &each, int other) { return !isThere || (isOutdated && IsTakenSo(each, other)); })
+        return IsGivenByHand(Dosages(line), letter, [&](const Letter &each, int other) { return !isThere || (stays && IsTakenSo(each, other)); })
             || std::ranges::any_of(arrived, [&](const Arrival &each) { return tells(each, IsTaken(each.says, line)); })
             || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each, true); });
+    }
+    bool IsReplaced(int message) const
+    {
+        return std::ranges::any_of(arrived, [&](const Arrival &next) {
+            return next.letter == senders[message] && next.message > message && pharmacies[next.message] == pharmacies[message];
+        });
     }
     bool IsOfSameDrug(int message, const QList<int> &as) const
     {
@@ -250,23 +257,20 @@ struct Account {
                         open << taken;
         return open;
     }
-    // A pharmacy has got it as it is taken by this letter. Or another one tells it since the letter came back, or since somebody asked for it; or has arrived all the same.
-    bool HasArrived(const Letter &letter, int taken) const
+    // Another one tells it since the letter came back, or since somebody asked for it; or has arrived since all the same.
+    bool HasArrivedSince(const Letter &letter, int taken) const
     {
         const bool isBack = letter.message && letter.state != Letter::Waits && !letter.hasLeft;
         const auto isLater = [&](int message) { return message > (isBack ? letter.message : letter.after); };
-        return std::ranges::any_of(arrived, [&](const Arrival &each) {
-                   const bool isIts = &letters[each.letter] == &letter, isReplaced = std::ranges::any_of(arrived, [&](const Arrival &next) {
-                       return next.letter == each.letter && next.message > each.message && next.pharmacy == each.pharmacy;
-                   });
-                   const bool isSince = isLater(each.message) || (isBack ? each.heard >= letter.sent : each.heard > letter.asked);
-                   return !isReplaced && IsTaken(each.says, taken) && (isIts || (isSince && !IsCorrection(each.message, each.message - 1)));
-               })
-            || std::ranges::any_of(letters, [&](const Letter &each) {
-                   return &each != &letter && each.state == Letter::Waits && isLater(each.message) && IsOfSameDrug(each.message, {taken})
-                          && !IsCorrection(each.message, each.message - 1);
-               })
-            || IsGivenByHand(Dosages(taken), letter, [this](const Letter &each, int line) { return IsTakenSo(each, line); });
+        return (isBack || letter.isToSend)
+            && (std::ranges::any_of(arrived, [&](const Arrival &each) {
+                    return &letters[each.letter] != &letter && IsTaken(each.says, taken) && !IsCorrection(each.message, each.message - 1)
+                        && (isLater(each.message) || (isBack ? each.heard >= letter.sent : each.heard > letter.asked));
+                })
+                || std::ranges::any_of(letters, [&](const Letter &each) {
+                       return &each != &letter && each.state == Letter::Waits && isLater(each.message) && IsOfSameDrug(each.message, {taken})
+                           && !IsCorrection(each.message, each.message - 1);
+                   }));
     }
     // A form that says a drug otherwise than the patient takes it, or gives one twice
     bool IsRefused(const Letter &form) const
@@ -278,7 +282,7 @@ struct Account {
     {
         const bool isRefused = !letter.doses.isEmpty() && IsRefused(letter);
         return letter.isToSend && letter.state != Letter::Deleted
-            && std::ranges::any_of(Open(letter), [&](int taken) { return !isRefused || !HasArrived(letter, taken); });
+            && std::ranges::any_of(Open(letter), [&](int taken) { return !isRefused || !HasArrivedSince(letter, taken); });
     }
     // What somebody asks for that no pharmacy has may leave otherwise, or has done so since it was written, as far as messages tell that.
     void Ask(int place, bool isAlone, const QString &as)

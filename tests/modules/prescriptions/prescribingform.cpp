@@ -1150,6 +1150,51 @@ private slots:
         QVERIFY(desk.Form(telephoned)[0].Int("Version") == 2 && folders.Waiting() == 2);
     }
 
+    // One drug was corrected on a form that the pharmacy has, and then the other one on the medication list, so the form stays here. Who gave both on a new form read at once
+    // that the first was still to be sent.
+    void whatWasGivenOnANewFormIsNotStillToBeSent()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));
+        QVERIFY(Send(form) && !folders.Fetch().isEmpty());
+        const int sent = desk.Newest("PrescSVForm");
+        const Answers answers{mrOk, mrYes, mrOk};
+        QWidget &correction = *desk.Edit(sent);
+        FocusLine(correction, 0);
+        QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
+        const Recordset lines = desk.Form(sent)[1];
+        const QStringList drugs = Texts(lines, "PrescDataRowID");
+        QVERIFY(TypeInLine(*desk.Edit(drugs[1].toInt()), "edtDosage", "1x3") && Trigger(*desk.active, "btnSave") && !folders.Waiting());
+        QCOMPARE(GetSent(DataRowID(sent)).open, "Dolprov 500 mg, Lipiprov 20 mg");
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(drugs[0].toInt()), -1, "A"}, {DataRowID(drugs[1].toInt()), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
+        FocusLine(renewal, 0);
+        QVERIFY(TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
+        QCOMPARE(GetSent(DataRowID(sent)).open, "");
+    }
+
+    // He has given the drug by telephone himself, and corrects something else. Who then said No kept that from the pharmacy.
+    void whoCorrectsAFormIsNotAskedAboutWhatWasTelephonedBefore()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+        QVERIFY(Send(form) && !folders.Fetch().isEmpty());
+        const int sent = desk.Newest("PrescSVForm");
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
+        const Answers answers{mrOk, mrYes};
+        QWidget &correction = *desk.Edit(sent);
+        FocusLine(correction, 0);
+        QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
+        QVERIFY2(answers.texts.filter("prescribe that again").isEmpty(), qPrintable(answers.texts.join('|')));
+    }
+
     // The renewal says the former dosage, so it cannot leave any more.
     void whoCorrectsAFormHearsWhatBecomesOfItsRenewal()
     {
