@@ -92,8 +92,7 @@ TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *preview
 
 void TfrmPrescWatchOverView::Notify(int message, TModuleID sender, int value)
 {
-    const bool isShown = std::ranges::any_of(waiting_, [&](const Waiting &waiting) { return waiting.id.value == value; });
-    if (Concerns(sender) && (isShown || message == amDataRowNew || message == amDataRowUpdated || message == amDataRowsChanged))        // a change brings one back
+    if (Concerns(sender))
         ListFrame::Notify(message, sender, value);
 }
 

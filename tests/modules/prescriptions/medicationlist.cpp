@@ -558,6 +558,25 @@ private slots:
         QCOMPARE(list->TreeList->GetRowCount(), 0);
     }
 
+    // Who has it open reads out what stands there.
+    void theOpenTelephoneListFollowsADosageThatIsDeleted()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
+        desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101}}, 516);
+        TZVFramesetContainer &work = desk.Show(0, 0);
+        auto *const telephone = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
+        const auto dosage = [&] { return telephone->TreeList->GetRow(2)->GetText(2); };
+        QCOMPARE(dosage(), "Discontinued, or another dosage now");
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        list->TreeList->SetSelectedRow(1);
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        desk.GoTo(work);
+        QTRY_COMPARE(dosage(), "1+0+0");
+    }
+
     void noOtherPrescriptionTakesThePlaceOfADeletedOne()
     {
         CaseBooks desk;
