@@ -155,32 +155,32 @@ private slots:
         // An old form that is written anew in a newer dosage is later than what was sent in the former one.
         row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
-        row("TEFDW", "r1x3e", "", true);
+        row("TEFDW", "rDolprov1x3e", "", true);
         row("TPDW", "re");
         row("TEDEW", "ee");
         row("TEDVW", "er");
         row("TEDVWFR", "rr", "Dolprov");
         row("TEDWODVF", "");
         // What the patient takes otherwise has taken the place of nothing.
-        row("TDEFK", "r1x4e", "", true);
+        row("TDEFK", "rDolprov1x4e", "", true);
         row("TDPK", "re");
         row("VDVS", "c");
         row("PEDVW", "");
         // What was telephoned the pharmacy has, also when its form is written anew or deleted, until it hears of the change.
         row("TOW", "rr");
-        row("TODW", "r1x3r", "", true);
-        row("TODWE", "e1x3e", "", true);
+        row("TODW", "rDolprov1x3r", "", true);
+        row("TODWE", "eDolprov1x3e", "", true);
         row("TODWEO", "", "", true);
         row("TODWX", "", "", true);
         row("TODWO", "");
         row("ETOWX", "");
         // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
-        row("EFDTD", "c1x3r", "", true);
+        row("EFDTD", "cDolprov1x3r", "", true);
         row("EFDTOW", "rr");
         row("EFHDT", "rr");
         row("EFGT", "rDolprov1x3r", "", true);
         // The second call of a form told the pharmacy another dosage than the first, so the first one counts no more.
-        row("DSKTODWOK", "r1x5", "", true);
+        row("DSKTODWOK", "rDolprov1x5", "", true);
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {

@@ -147,9 +147,13 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
             const QString former = isNoted ? FormerIn(notes) : QString();
-            const QString text = !isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
-                                 : notes.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now");
-            row->GetCell(colDosage)->SetText(former.isEmpty() ? text : tr("%1; the pharmacy still has %2").arg(text, former));
+            row->GetCell(colDosage)->SetText(!isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
+                                             : notes.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now"));
+            if (!former.isEmpty()) {        // behind a long dosage it would be cut off
+                TZVTreeListRow *const warning = heading.AddChild(tr("The pharmacy still has %1").arg(former));
+                warning->SetRowKind(rkGroup);
+                warning->SetData(heading.GetData());
+            }
         }
         if (lines.RecNo() > 1)
             continue;

@@ -35,9 +35,8 @@ public:
             const int entry = lines.Int("PrescDataRowID");
             const bool isReadOut = !notReadOut.contains(entry);
             const TakenDrug former = ledger.Former(ledger.DrugOf(entry), isSeen);
-            const bool isSame = !former.dosage.isEmpty() && former.IsSameDrug(KnownOfRow<TakenDrug>(lines));
             if (!isReadOut || !former.name.isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), isSame ? QString() : former.DisplayName(), former.shortDosage, former.dosage});
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former.DisplayName(), former.shortDosage, former.dosage});
         }
         drugs.First();
         return drugs;

@@ -532,8 +532,9 @@ private slots:
                             "SELECT ?, 1, 1, Name, Strength, Form, ?, PrescDataRowID FROM PrescSVFormLine "
                             "WHERE DataRowID = 1104 AND Version = 1 AND SortOrder = 2", {sent, dosage});
             list->TreeList->SetSelectedRow(2);
-            QVERIFY(Trigger(*list, "btnEdit") && list->TreeList->GetRowCount() == 4);
-            QCOMPARE(list->TreeList->GetRow(3)->GetText(2), "1x3; the pharmacy still has " + dosage);
+            QVERIFY(Trigger(*list, "btnEdit") && list->TreeList->GetRowCount() == 5);
+            QCOMPARE(list->TreeList->GetRow(3)->GetText(2), "1x3");
+            QCOMPARE(list->TreeList->GetRow(4)->GetText(0), "The pharmacy still has Dolprov 500 mg, " + dosage);
         }
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "Utslag");
         list->TreeList->SetSelectedRow(2);
