@@ -116,14 +116,14 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 }
 
 // The clocks of the desks differ, so the numbers tell: a record has a higher one than all that were written before it. The first message of this record, or of
-// a later one with its drug, came after it was written.
+// a later one, that has told its drug came after it was written.
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records_.value(id);
     if (record.isOnToSend)
         return record.after;
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
-        return each.record >= id && (each.record == id || std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); }));
+        return each.record >= id && std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); });
     });
     return first == messages.end() ? INT_MAX : first->id - 1;
 }
@@ -236,7 +236,7 @@ bool Ledger::IsLastThere(DataRowID entry) const
 
 bool Ledger::IsReplaced(const Message &message) const
 {
-    return message.state != Refused && Last([&](const Message &next) {
+    return Last([&](const Message &next) {
         return next.record == message.record && next.id > message.id && next.state == HasCome && next.receiver == message.receiver;
     });
 }
