@@ -596,6 +596,12 @@ private slots:
             const DataRowID kept = office.WriteForm(forms, other);
             QVERIFY(office.SendRecord(office.WriteForm(forms, other), Office::MessageType(forms)));
             QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(kept, Office::MessageType(forms)));
+
+            // One was called back, and a colleague sends an older one.
+            const DataRowID early = office.WriteForm(forms, other), late = office.WriteForm(forms, other);
+            office.messages->CancelOutMessage(office.anna, office.SendRecord(late, Office::MessageType(forms)));
+            QVERIFY(office.SendRecord(early, Office::MessageType(forms)));
+            QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(late, Office::MessageType(forms)));
         }
     }
 
@@ -792,7 +798,7 @@ private slots:
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "CPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
-                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}};
+                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFDDPE", "FCS|FS"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {

@@ -152,6 +152,10 @@ private slots:
         row("TA", "rr", "Dolprov, Lipiprov");
         row("TAU", "rr");
         row("ELAU", "", "Dolprov, Lipiprov");
+        // Another program may have sent it, unless it waits on "To send" here, or was sent and called back.
+        row("AUD", "", "", true);
+        row("AD", "", "Dolprov, Lipiprov");
+        row("ECD", "");
         // An old form that is written anew in a newer dosage is later than what was sent in the former one.
         row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
@@ -165,6 +169,7 @@ private slots:
         row("TDEFK", "rDolprov1x4e", "", true);
         row("TDPK", "re");
         row("VDVS", "c");
+        row("DSTO", "c");
         row("PEDVW", "");
         // What was telephoned the pharmacy has, also when its form is written anew or deleted, until it hears of the change.
         row("TOW", "rr");
@@ -179,6 +184,7 @@ private slots:
         row("EFDTOW", "rr");
         row("EFHDT", "rr");
         row("EFGT", "rDolprov1x3r", "", true);
+        row("EFEFHD", "", "", true);
         // The second call of a form told the pharmacy another dosage than the first, so the first one counts no more.
         row("DSKTODWOK", "rDolprov1x5", "", true);
     }
@@ -253,7 +259,9 @@ private slots:
             case 'O': clinic.calls->SetPrescriptionReady(clinic.anna, byHand); break;
             }
         QCOMPARE(clinic.ToTelephone() + "; " + clinic.ToSend(), toTelephone + "; " + toSend);
-        QCOMPARE(!clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Text("Former").isEmpty(), hasFormer);
+        const Recordset drug = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
+        QCOMPARE(!drug.Text("Former").isEmpty(), hasFormer);
+        QCOMPARE(drug.Bool("MayBeTelephoned"), (' ' + toTelephone).contains(" c"));
     }
 };
 
