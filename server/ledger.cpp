@@ -63,10 +63,10 @@ bool Ledger::IsReadOut(const Telling &form) const
     });
 }
 
-// A form that says one drug otherwise than the patient takes it does not leave. What anybody has told as he takes it now is told then, also by itself before.
-bool Ledger::IsTold(const Line &line, int after, bool isCorrection) const
+// A form that says one drug otherwise than the patient takes it stays here, too. What anybody has told as he takes it now is told then, also by the form itself before.
+bool Ledger::IsTold(const Line &line, int after, bool isCorrection, bool stays) const
 {
-    const bool stays = std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
+    stays = stays || std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Telling &each) {
         const bool isOwn = each.record == line.record, isKnown = stays && each.isTaken;
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
@@ -77,10 +77,10 @@ bool Ledger::IsTold(const Line &line, int after, bool isCorrection) const
     });
 }
 
-bool Ledger::IsOpen(const Line &line) const
+bool Ledger::IsOpen(const Line &line, bool stays) const
 {
     const Record &record = *records_.find(line.record);
-    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after));
+    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after), stays);
 }
 
 bool Ledger::IsToSend(DataRowID id) const
@@ -169,7 +169,8 @@ QStringList Ledger::HasComeSince(DataRowID record) const
 
 QStringList Ledger::StillToTell(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return IsOpen(line) && !HasComeSince(line) ? line.presentName : QString(); });
+    const bool stays = !HasComeSince(record).isEmpty();         // unless he gives that again
+    return Names(record, [&](const Line &line) { return IsOpen(line, stays) && !HasComeSince(line) ? line.presentName : QString(); });
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const

@@ -114,8 +114,9 @@ private:
         QList<Line> lines = {};
     };
 
-    bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    bool IsTold(const Line &line, int after, bool isCorrection = false) const;          // "isCorrection": a receiver has the record already
+    // Somebody has asked for it, or it came back, and nothing has told it since. "stays": the record is not to leave itself.
+    bool IsOpen(const Line &line, bool stays = false) const;
+    bool IsTold(const Line &line, int after, bool isCorrection = false, bool stays = false) const;          // "isCorrection": a receiver has the record already
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;

@@ -166,7 +166,7 @@ class TestWordForWord : public QObject {
 private slots:
     void whoDoesWhatIsSaidGivesEachDrugOnce()
     {
-        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390};            // each has found a fault
+        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869};            // each has found a fault
         for (int more = 0; more < qEnvironmentVariableIntValue("ZRK_STORIES"); ++more)
             seeds << 1000 + more;
         QStringList shortest;
