@@ -63,7 +63,8 @@ bool Ledger::IsReadOut(const Telling &form) const
     });
 }
 
-// A form that says one drug otherwise than the patient takes it stays here, too. What anybody has told as he takes it now is told then, also by the form itself before.
+// A form that says one drug otherwise than the patient takes it stays here, too. Then what anybody has told as he takes it now is told, also what the form itself has
+// told before.
 bool Ledger::IsTold(const Line &line, int after, bool isCorrection, bool stays) const
 {
     stays = stays || std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);

@@ -7,11 +7,13 @@
 //
 // A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
 // the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
+// Form 20 tells the entries 11 and 12, and message 5 brings it. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED. The drug
+// is to be sent again until something has told entry 23, or is to: form 20 written anew, or another one.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
 // What a receiver has of a record its next message to him CORRECTS, and it takes the place of nothing else. A renewal is another record: the patient can fetch both.
 // A form that is printed or telephoned gives its drugs BY HAND, as it stands now. What was telephoned before the pharmacy has until it hears of the change.
-// The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old form
-// can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
+// The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old
+// form can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
 class Ledger {
 public:
     // Of a message, or of a drug that a form gives by hand. What was canceled may still leave while the folder with it is silent.
@@ -64,7 +66,7 @@ public:
 
     // What has become of a drug
     struct Fate {
-        TakenDrug former;
+        TakenDrug former;               // see Former
         int givenOutBy = 0;             // the record, or the call, by which he has it as he takes it; none: or something newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
@@ -80,7 +82,8 @@ public:
 
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
     bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
-    bool IsCorrected(const Message &message) const;     // its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since
+    // Its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since.
+    bool IsCorrected(const Message &message) const;
 
 private:
     struct Line {
@@ -114,9 +117,9 @@ private:
         QList<Line> lines = {};
     };
 
-    // Somebody has asked for it, or it came back, and nothing has told it since. "stays": the record is not to leave itself.
+    // Somebody has asked for it, or it came back, and nothing has told it since. "stays": the record is not to leave itself. "isCorrection": a receiver has it.
     bool IsOpen(const Line &line, bool stays = false) const;
-    bool IsTold(const Line &line, int after, bool isCorrection = false, bool stays = false) const;          // "isCorrection": a receiver has the record already
+    bool IsTold(const Line &line, int after, bool isCorrection = false, bool stays = false) const;
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
