@@ -71,7 +71,7 @@ TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *preview
     previews->setLayout(areas());
     AddTool("btnEdit", tr("Ready / Sign"), "done", [this] { Ready(); }, ttEdit);
     AddTool("btnView", tr("View"), "view", [this] { View(); }, ttView);
-    TreeList->SetOptions(tgoChecked | tgoCheckParent);
+    TreeList->SetOptions(tgoChecked | tgoKeepOpen);
     TreeList->SubTreeList->SetSortByHeader(false);
     TreeList->AddColumn(tr("Date"), 140);
     TreeList->AddColumn(tr("Name"), 180).SetAutoWidth(true);
@@ -150,9 +150,10 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
             row->GetCell(colDosage)->SetText(!isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
                                              : notes.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now"));
             if (!former.isEmpty()) {        // behind a long dosage it would be cut off
-                TZVTreeListRow *const warning = heading.AddChild(tr("The pharmacy still has %1").arg(former));
+                TZVTreeListRow *const warning = row->AddChild(tr("The pharmacy still has %1").arg(former));
                 warning->SetRowKind(rkGroup);
                 warning->SetData(heading.GetData());
+                row->SetExpanded(true);
             }
         }
         if (lines.RecNo() > 1)

@@ -536,6 +536,11 @@ private slots:
             QCOMPARE(list->TreeList->GetRow(3)->GetText(2), "1x3");
             QCOMPARE(list->TreeList->GetRow(4)->GetText(0), "The pharmacy still has Dolprov 500 mg, " + dosage);
         }
+        TZVCustomcxTreeList *const rows = list->TreeList->SubTreeList;
+        const QSignalSpy opened(rows, &TZVCustomcxTreeList::RowDblClick);
+        list->TreeList->SetSelectedRow(4);          // this belongs to its drug, and opens the prescription as well
+        QTest::mouseDClick(rows->viewport(), Qt::LeftButton, {}, rows->visualRect(rows->currentIndex()).center());
+        QCOMPARE(opened.size(), 1);
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "Utslag");
         list->TreeList->SetSelectedRow(2);
         QVERIFY(Trigger(*list, "btnEdit"));
