@@ -604,9 +604,9 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
             PaintCellText(painter, viewport(), QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft, QString::number(number));
             left += painter->fontMetrics().horizontalAdvance(QString::number(number)) + 12;
         };
-        // Headings are not counted as records.
-        if (const auto records = std::ranges::count_if(row->children_, [](const auto &child) { return child->kind_ != rkGroup; }))
-            drawNumber(int(records), look.quiet);
+        // Where other headings stand below it, the records beside them are not all that it has.
+        if (row->GetChildCount() && std::ranges::none_of(row->children_, [](const auto &child) { return child->kind_ == rkGroup; }))
+            drawNumber(row->GetChildCount(), look.quiet);
         // The next command takes the rows that are ticked below a closed heading, and not the selected one.
         int ticked = 0;
         for (const TZVTreeListRow *below = isExpanded(index) ? nullptr : row->GetNext(); below && below->GetLevel() > row->GetLevel(); below = below->GetNext())

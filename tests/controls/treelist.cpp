@@ -195,6 +195,16 @@ private slots:
         QCOMPARE(list.GetCheckedCount(), 1);        // "Ek" may not be changed
     }
 
+    void aHeadingTellsHowManyRecordsItHas()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        const auto isTold = [&](const QString &number) { return PaintedTexts(*list.SubTreeList->viewport()).texts.contains(number); };
+        QVERIFY(isTold("2"));
+        list.GetRow(0)->AddChild("Inner")->SetRowKind(rkGroup);         // with records of its own, perhaps
+        QVERIFY(!isTold("2") && !isTold("3"));
+    }
+
     void aClickBesideTheRowsKeepsTheSelection()
     {
         TZVTreeList list;
