@@ -176,7 +176,7 @@ RowKey TfrmPrescWatchOverView::KeyOf(const TZVTreeListRow &row) const
     if (row.GetData() < 0)              // a pharmacy, or a patient
         return {};
     const Waiting &waiting = waiting_[row.GetData()];
-    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.notes, row.GetText(colName));
+    return QString("%1 %2 %3 %4").arg(waiting.id.value).arg(waiting.version).arg(waiting.notes, row.GetText(row.GetLevel() > 2 ? colDate : colName));
 }
 
 // The ticked ones, each once; else the current one.

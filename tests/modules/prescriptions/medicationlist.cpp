@@ -539,6 +539,8 @@ private slots:
         TZVCustomcxTreeList *const rows = list->TreeList->SubTreeList;
         const QSignalSpy opened(rows, &TZVCustomcxTreeList::RowDblClick);
         list->TreeList->SetSelectedRow(4);          // this belongs to its drug, and opens the prescription as well
+        list->Refresh();
+        QCOMPARE(list->TreeList->GetSelectedRow(), 4);
         QTest::mouseDClick(rows->viewport(), Qt::LeftButton, {}, rows->visualRect(rows->currentIndex()).center());
         QCOMPARE(opened.size(), 1);
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "Utslag");
