@@ -117,8 +117,9 @@ private:
         QList<Line> lines = {};
     };
 
-    // Somebody has asked for it, or it came back, and nothing has told it since. "stays": the record is not to leave itself. "isCorrection": a receiver has it.
+    // Somebody has asked for it, or it came back, and nothing has told it since. "stays": the record is not to leave itself.
     bool IsOpen(const Line &line, bool stays = false) const;
+    // After that message, or by hand in a later record. "isCorrection": a receiver had the record already then.
     bool IsTold(const Line &line, int after, bool isCorrection = false, bool stays = false) const;
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
@@ -133,7 +134,9 @@ private:
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
-    std::vector<Telling> tellings_;     // the latest last
+    // What each receiver has now, or will have, the latest last: without messages of a record that a later one has corrected there. Whether he had it before only
+    // "messages" tell.
+    std::vector<Telling> tellings_;
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
