@@ -3,7 +3,7 @@
 #include "tests/support/run/run.h"
 
 // Somebody prescribes two drugs, changes dosages and corrects forms, while the message folder falls silent and the pharmacy refuses. Whoever then does word for
-// word what "To send" and the telephone list say gives each drug once, and none is forgotten.
+// word what "To send" says gives each drug once, and none is forgotten.
 //     ZRK_STORIES=1000 ./test wordforword      tells so many more; a failure names the shortest one
 namespace {
 class Story : Pharmacy {
@@ -19,15 +19,16 @@ public:
             network.SetSilent(false);
         Look();
     }
+    ~Story() { QFile::remove(copy.Name()); }            // a thousand of them would fill the disk
 
     QStringList steps;
 
     QString Wrong()
     {
+        MakeCalls();
         std::array<qsizetype, 2> wanted;
         for (const int drug : {0, 1})
-            wanted[drug] = (GivenBy(drug, Dosage(drug)) << Newest(drug)).size();
-        MakeCalls();
+            wanted[drug] = (GivenBy(drug, Dosage(drug)) << written_[drug].last() << std::ranges::max(written_[drug])).size();
         if (!FollowToSend())
             return "It never ends";
         for (const int drug : {0, 1})
@@ -59,6 +60,8 @@ private:
             told << taken[drug];
         Write(changed, way, told);
         forms_[form] = {way, which};
+        for (const int drug : which)
+            written_[drug] << form.value;
         if (way == 'E')
             Send();
     }
@@ -145,18 +148,11 @@ private:
         store.Rollback();
         return forms;
     }
-    int Newest(int drug) const
-    {
-        int newest = 0;
-        for (const auto &[id, form] : forms_)
-            if (form.second.contains(drug))
-                newest = id.value;
-        return newest;
-    }
 
     QRandomGenerator dice_;
     QByteArray fetched_;
     std::map<DataRowID, std::pair<char, QList<int>>> forms_;            // how, and with which drugs
+    std::array<QList<int>, 2> written_;         // the forms with each drug, an old one once more when it was corrected
 };
 }
 
