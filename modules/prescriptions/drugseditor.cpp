@@ -170,8 +170,10 @@ DrugsEditor::Question DrugsEditor::QuestionAbout(const DrugLine &line, bool leav
     case loFormLine:                    // what is typed here the list takes over, which may say otherwise now. What is sent as it was the server refuses
         if (!opened.id || isTaken(opened) || isTaken(Told(line)) || !(IsTyped(line) || (leaves && !outputs_->Sends())))
             return noQuestion;
-        // Nobody reads out to the pharmacy what the list does not have.
-        return stored_.Text("DeliveryType") == "T" && !(IsTyped(line) && line.Taken) ? hasMovedOn : prescribesFormer;
+        if (stored_.Text("DeliveryType") != "T")
+            return prescribesFormer;
+        // Nobody reads out to the pharmacy what the list does not have. A drug that was discontinued must not keep him from correcting the others.
+        return line.Taken ? (IsTyped(line) ? prescribesFormer : hasMovedOn) : IsTyped(line) ? hasMovedOn : noQuestion;
     default:
         return noQuestion;              // new to the list
     }

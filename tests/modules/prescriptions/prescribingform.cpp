@@ -1253,25 +1253,33 @@ private slots:
     // Nobody would read it out, whatever the prescriber agrees to.
     void aFormerDosageIsNotTelephonedAgain()
     {
-        for (const bool isStopped : {false, true}) {
-            Prescriber desk;
-            QWidget &form = *desk.New("Telephone prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
-            const DataRowID drug(desk.Newest("PrescSV")), telephoned(desk.Newest("PrescSVForm"));
-            Answers answers{mrOk, mrYes, mrYes};
-            if (isStopped) {
-                Ask(&IPrescSV::DiscontinuePrescription, drug, 1, AnyUserID(desk.session.user.userID), Today(), {});
-            } else {
-                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
-                QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
-            }
-            answers.texts.clear();
-            QVERIFY(Type(*desk.Edit(telephoned.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-            QCOMPARE(answers.texts, QStringList(isStopped ? "Dolprov has been discontinued since the list was read."
-                                                          : "Dolprov has another form, strength or dosage now. "
-                                                            "Type that here, or use \"New form/Copy\" on the medication list."));
-            QCOMPARE(desk.Form()[0].Int("Version"), 1);
-        }
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+        const DataRowID drug(desk.Newest("PrescSV")), telephoned(desk.Newest("PrescSVForm"));
+        Answers answers{mrOk, mrYes, mrYes};
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+        QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+        answers.texts.clear();
+        QVERIFY(Type(*desk.Edit(telephoned.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QCOMPARE(answers.texts, QStringList("Dolprov has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list."));
+        QCOMPARE(desk.Form()[0].Int("Version"), 1);
+    }
+
+    // Else the caller would go on reading out their former dosage: on a telephone form no drug can be deleted.
+    void besideADiscontinuedDrugTheOthersAreCorrected()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+        QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Trigger(form, "btnSave"));
+        const DataRowID telephoned(desk.Newest("PrescSVForm")), drug(desk.Form()[1].Int("PrescDataRowID"));
+        Ask(&IPrescSV::DiscontinuePrescription, drug, 1, AnyUserID(desk.session.user.userID), Today(), {});
+        const Answers answers{mrYes};
+        QVERIFY(TypeInLine(*desk.Edit(telephoned.value), "edtDosage", "1x2") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+        QCOMPARE(answers.texts, QStringList());
+        QCOMPARE(Texts(desk.Form()[1], "ShortDosage"), (QStringList{"1x3", "1x2"}));
+        QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, telephoned), "DataRowID"), QStringList(QString::number(drug.value)));
     }
 
     // The medication list has no words of its own for them.
