@@ -126,8 +126,11 @@ protected:
         if (isByHand)
             call.Alone(entries.table);
         const DataRowID id = DataRows(call).Save(forms, form, below);
-        if (isByHand)
+        if (isByHand) {
+            if (id == form.Get<DataRowID>("DataRowID"))
+                GoesOnByHand(call.store, forms, id);
             TakePlaceOfWaiting(call, id);
+        }
         call.Commit();
         return id;
     }
