@@ -186,8 +186,8 @@ constexpr Table messageTables[] = {
     // The messages that tell a record. Of a form they tell the drugs, which are records of the medication list; below 0 one that is on no list, by its form.
     // What went on paper is gone from here: nobody is to be told it any more.
     {"Tells", {Key(Int("ToldID")), Key(Ref(Int("MsgOutID"), "MessageOut"))}, {"MsgOutID"}},
-    // The drugs of a form that somebody has telephoned, as this version has them, or that a form on paper or for the telephone says otherwise since this version.
-    // CallID is above the numbers of all records that there were then; 0: the drug was not read out.
+    // The drugs of a form that somebody has telephoned, as this version has them. CallID is above the numbers of all records that there were then; 0: the drug was
+    // not read out.
     {"Telephoned", {Key(dataRowID), Key(Int("Version")), Key(Int("ToldID")), Int("CallID")}},
     // What somebody wants to be sent, or what came back, as long as no message after AfterMsgOutID tells it: server/ledger.h.
     // What only follows from other records hides a row and deletes none. A drug that is sent by itself stands there with its present dosage.

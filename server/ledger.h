@@ -13,7 +13,7 @@
 // What a receiver has of a record its next message to him CORRECTS, and it takes the place of nothing else. A renewal is another record: the patient can fetch both.
 // A form that is printed or telephoned gives its drugs BY HAND, as it stands now. What was telephoned before the pharmacy has until it hears of the change.
 // The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old
-// form can be written anew. Once somebody has telephoned a form, it is later than all that there was then, and so is what it says otherwise than before.
+// form can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
 class Ledger {
 public:
     // Of a message, or of a drug that a form gives by hand. What was canceled may still leave while the folder with it is silent.

@@ -93,14 +93,11 @@ private slots:
         // An old form that is written anew in a newer dosage is later than what was sent in the former one.
         row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
-        // An old paper that is written anew in the dosage of a newer message takes its place.
-        row("PDEW", "", "Lipiprov");
-        row("PDEWW", "", "Lipiprov");
         row("TEFDW", "rDolprov1x3e", "", true);
         row("TPDW", "re");
-        row("TEDEW", "rr", "Lipiprov | Lipiprov");
-        row("TEDVW", "rr");
-        row("TEDVFRW", "rr");
+        row("TEDEW", "ee");
+        row("TEDVW", "er");
+        row("TEDVWFR", "rr", "Dolprov");
         row("TEDWODVF", "");
         // What the patient takes otherwise has taken the place of nothing.
         row("TDEFK", "rDolprov1x4e", "", true);

@@ -109,7 +109,6 @@ struct Letter {
     int since = 0;                      // the last message of all when it was written or sent
     char byHand = 0;                    // of Country::byHand
     QMap<int, int> doses = {};          // that the form says, by entry
-    QMap<int, DataRowID> anew = {};     // when the form came to say it otherwise than before, or the call did, by entry
     DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
     QList<int> readOut = {};            // and these entries were read out
     DateTime sent = {}, asked = {};     // the last time
@@ -160,13 +159,13 @@ struct Account {
             newest = std::max(newest, each.id);
         for (const std::vector<Letter> &all : {letters, calls})
             for (const Letter &each : all)
-                newest = std::max({newest, each.id, each.call, each.anew.isEmpty() ? DataRowID() : std::ranges::max(each.anew)});
+                newest = std::max({newest, each.id, each.call});
         return newest;
     }
     // When it tells the drug: an old form can be written anew in a newer dosage.
     std::pair<DataRowID, DataRowID> Time(const Letter &letter, const QList<int> &tells, int line, bool isWritten = false) const
     {
-        DataRowID time = isWritten ? letter.id : std::max({letter.id, letter.call, letter.byHand ? letter.anew.value(line) : DataRowID()});
+        DataRowID time = isWritten ? letter.id : std::max(letter.id, letter.call);
         for (const int entry : tells)
             if (entries[entry].drug == entries[line].drug)
                 time = std::max(time, entries[entry].id);
@@ -685,8 +684,6 @@ private:
             Begin(form[0]);
         if (letter.id && letter.byHand == 'D') {        // the pharmacy has to hear of the change
             now_.calls.push_back(letter);
-            for (const int line : letter.readOut)
-                letter.anew[line] = letter.call;
             letter.byHand = 'T', letter.call = {};
         }
         const bool isCall = letter.byHand == 'T' || letter.byHand == 'D';
@@ -700,11 +697,7 @@ private:
             form[1].Set("PrescDataRowID", now_.entries[line].id);
             Fill(form[1], Drug(line));
         }
-        const bool isRewritten = bool(letter.id);
         letter.id = desk_->drugs.saveForm(by, form);
-        for (const int line : lines)
-            if (letter.byHand && isRewritten && !letter.written.split(", ").contains(Says({line})))
-                letter.anew[line] = DataRowID(now_.Newest().value + 1);
         letter.lines = lines;
         for (const int line : lines)
             letter.doses[line] = now_.entries[line].dose;

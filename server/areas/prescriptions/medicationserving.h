@@ -126,11 +126,8 @@ protected:
         if (isByHand)
             call.Alone(entries.table);
         const DataRowID id = DataRows(call).Save(forms, form, below);
-        if (isByHand) {
-            if (id == form.Get<DataRowID>("DataRowID"))
-                GoesOnByHand(call.store, forms, id);
+        if (isByHand)
             TakePlaceOfWaiting(call, id);
-        }
         call.Commit();
         return id;
     }

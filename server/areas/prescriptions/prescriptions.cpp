@@ -250,25 +250,9 @@ void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID
         throw ServerError(erWrongLinkedDataRow);
 }
 
-// What it says otherwise than before it gives now, and not when it was begun.
-void GoesOnByHand(Store &store, const RecordClass &forms, DataRowID form)
-{
-    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {form});           // what was not read out before is to be telephoned now
-    Recordset lines = store.Read(QString("SELECT l.*, r.LastVersion FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID "
-                                         "WHERE l.DataRowID = ? AND l.Version >= r.LastVersion - 1 ORDER BY l.Version").arg(forms.children[0].name), {form});
-    std::vector<TakenDrug> former;
-    for (const TakenDrug &drug : KnownOfRows<TakenDrug>(lines)) {
-        if (lines.Int("Version") < lines.Int("LastVersion"))
-            former.push_back(drug);
-        else if (lines.Int("PrescDataRowID") && std::ranges::none_of(former, [&](const TakenDrug &before) { return before.IsTakenLike(drug); }))
-            store.Put("Telephoned", {{"DataRowID", form}, {"Version", lines.Int("Version")}, {"ToldID", lines.Int("PrescDataRowID")},
-                                     {"CallID", store.NextID("DataRowID")}});
-        lines.Next();
-    }
-}
-
 void TakePlaceOfWaiting(Call &call, DataRowID form)
 {
+    call.store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {form});          // what was not read out before is to be telephoned now
     const Ledger ledger(call.store, {form});
     for (const Ledger::Message &each : ledger.messages)
         if (each.state == Ledger::Waits && ledger.IsGivenByHand(each))

@@ -42,7 +42,6 @@ QString ChildFields(const ChildTable &table);                           // of t,
 void NeedOwnEntries(Call &call, const char *lineTable, int entryClass, DataRowID id, int version);          // in maySave: the patient's
 // What still waits in the outbox with a drug that this form gives on paper or by telephone is called back; its other drugs are still to be sent.
 void TakePlaceOfWaiting(Call &call, DataRowID form);
-void GoesOnByHand(Store &store, const RecordClass &forms, DataRowID form);        // an old one, before that
 void GiveTag(Call &call, const char *table, DataRowID id, int version);         // in maySave
 void MarkDone(Recordset &row);                                          // for imported prescriptions, which must not be phoned in again
 extern const RecordClass prescSVForm, aidProv;
