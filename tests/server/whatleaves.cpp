@@ -221,7 +221,7 @@ struct Account {
     // corrects. But a form that says any drug otherwise than the patient takes it now stays here, and all that is told as he takes it is told, by itself long ago, too.
     bool IsTold(int line, int after, const Letter &letter, bool isThere = false) const
     {
-        const bool stays = std::ranges::any_of(letter.doses.keys(), [&](int each) { return !IsTakenSo(letter, each); });
+        const bool stays = !letter.doses.isEmpty() && std::ranges::any_of(letter.lines, [&](int each) { return !IsTakenSo(letter, each); });
         const auto tells = [&](const auto &each, bool isTaken) {
             const bool isOwn = letters[senders[each.message]].id == letter.id, isKnown = stays && isTaken;
             return IsOfSameDrug(each.message, {line}) && (each.message > after || (isOwn && isKnown && isThere && !IsReplaced(each.message)))
