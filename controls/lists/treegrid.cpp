@@ -15,7 +15,13 @@ const char rowsFormat[] = "application/x-zrk-rows";         // says only that ro
 // Where the parts of a cell stand.
 struct TZVCustomcxTreeList::Cell {
     QRect all, tick, image, text;
+    int records = 0, ticked = 0;        // the numbers behind a heading
 };
+
+static int NumberRoom(const QFontMetrics &metrics, int number)
+{
+    return number ? metrics.horizontalAdvance(QString::number(number)) + 12 : 0;
+}
 
 TZVCustomcxTreeList::TZVCustomcxTreeList(TZVCustomTreeList *list) : QTreeView(list), list_(list)
 {
@@ -471,6 +477,19 @@ void TZVCustomcxTreeList::resizeEvent(QResizeEvent *event)
 TZVCustomcxTreeList::Cell TZVCustomcxTreeList::Layout(const TZVTreeListRow *row, int column, const QRect &line) const
 {
     Cell cell;
+    if (row->GetRowKind() == rkGroup) {
+        // Where other headings stand below it, the records beside them are not all that it has.
+        if (std::ranges::none_of(row->children_, [](const auto &child) { return child->kind_ == rkGroup; }))
+            cell.records = row->GetChildCount();
+        // The next command takes the rows that are ticked below a closed heading, and not the selected one: a long text is cut in front of their number.
+        for (const TZVTreeListRow *below = isExpanded(list_->IndexOf(row)) ? nullptr : row->GetNext(); below && below->GetLevel() > row->GetLevel(); below = below->GetNext())
+            cell.ticked += below->GetChecked();
+        cell.all = CellInSight(viewport(), QRect(0, line.y(), viewport()->width(), line.height()));
+        const int left = pad + std::max(cell.all.left(), columnViewportPosition(treePosition()) + (row->GetLevel() + rootIsDecorated()) * step);
+        const int numbers = NumberRoom(fontMetrics(), cell.records) + NumberRoom(fontMetrics(), cell.ticked) + (cell.ticked ? tickPlace : 0);
+        cell.text = QRect(left, line.y(), std::max(0, cell.all.right() - pad - left + 1 - numbers), line.height());
+        return cell;
+    }
     cell.all = QRect(columnViewportPosition(column), line.y(), columnWidth(column), line.height());
     int left = cell.all.left() + pad;
     if (column == treePosition()) {
@@ -592,29 +611,24 @@ void TZVCustomcxTreeList::drawRow(QPainter *painter, const QStyleOptionViewItem 
     painter->setLayoutDirection(Qt::LayoutDirectionAuto);       // Arabic and Hebrew are read as in their field, though they stand at the left
     if (heading) {
         painter->fillRect(QRect(line.x(), line.bottom(), line.width(), 1), look.hairline);
-        int left = pad + std::max(CellInSight(viewport(), line).left(), columnViewportPosition(treePosition()) + (row->GetLevel() + rootIsDecorated()) * step);
+        const Cell cell = Layout(row, 0, line);
         const QString text = row->GetText(0);
         painter->setFont(TextFont(TextStyle::Bold));
         painter->setPen(row->font_ && row->font_->color.isValid() ? row->font_->color : look.text);
-        PaintCellText(painter, viewport(), QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft, text);
-        left += painter->fontMetrics().horizontalAdvance(text) + 8;
+        PaintCellText(painter, viewport(), cell.text, Qt::AlignLeft, text);
+        int left = std::min(cell.text.left() + painter->fontMetrics().horizontalAdvance(text), cell.text.right()) + 8;
+        painter->setFont(font());
         const auto drawNumber = [&](int number, const QColor &color) {
-            painter->setFont(font());
             painter->setPen(color);
             PaintCellText(painter, viewport(), QRect(left, line.y(), line.right() - left, line.height()), Qt::AlignLeft, QString::number(number));
-            left += painter->fontMetrics().horizontalAdvance(QString::number(number)) + 12;
+            left += NumberRoom(fontMetrics(), number);
         };
-        // Where other headings stand below it, the records beside them are not all that it has.
-        if (row->GetChildCount() && std::ranges::none_of(row->children_, [](const auto &child) { return child->kind_ == rkGroup; }))
-            drawNumber(row->GetChildCount(), look.quiet);
-        // The next command takes the rows that are ticked below a closed heading, and not the selected one.
-        int ticked = 0;
-        for (const TZVTreeListRow *below = isExpanded(index) ? nullptr : row->GetNext(); below && below->GetLevel() > row->GetLevel(); below = below->GetNext())
-            ticked += below->GetChecked();
-        if (ticked) {
+        if (cell.records)
+            drawNumber(cell.records, look.quiet);
+        if (cell.ticked) {
             PaintTick(painter, QRect(left, line.y() + (line.height() - 13) / 2, 13, 13), Qt::Checked, true);
             left += tickPlace;
-            drawNumber(ticked, look.accent);
+            drawNumber(cell.ticked, look.accent);
         }
     } else {
         for (int i = 0; i < list_->GetColCount(); ++i)
@@ -639,12 +653,14 @@ bool TZVCustomcxTreeList::viewportEvent(QEvent *event)
         return QTreeView::viewportEvent(event);
     const auto *help = static_cast<QHelpEvent *>(event);
     const TZVTreeListRow *row = RowAt(help->pos());
-    const int column = columnAt(help->pos().x());
+    const bool isHeading = row && row->GetRowKind() == rkGroup;
+    const int column = isHeading ? 0 : columnAt(help->pos().x());
     QString hint;
-    if (row && column >= 0 && row->GetRowKind() != rkGroup) {
+    if (row && column >= 0) {
         const QString text = row->GetText(column);
         const QRect place = CellInSight(viewport(), Layout(row, column, visualRect(list_->ShownIndexOf(row))).text);
-        if (fontMetrics().size(0, text).width() > place.width() || text.count('\n') >= std::max(1, place.height() / fontMetrics().lineSpacing()))
+        const QFontMetrics metrics(isHeading ? TextFont(TextStyle::Bold) : font());
+        if (metrics.size(0, text).width() > place.width() || text.count('\n') >= std::max(1, place.height() / metrics.lineSpacing()))
             hint = text;
     }
     QToolTip::showText(help->globalPos(), HintText(hint), viewport());

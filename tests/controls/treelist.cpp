@@ -1,5 +1,6 @@
 #include "controls/imagelists.h"
 #include "controls/lists/rowmodel.h"
+#include "controls/paint.h"
 #include "core/base/ids.h"
 #include "tests/support/paintedtexts.h"
 #include "tests/support/run/run.h"
@@ -203,6 +204,32 @@ private slots:
         QVERIFY(isTold("2"));
         list.GetRow(0)->AddChild("Inner")->SetRowKind(rkGroup);         // with records of its own, perhaps
         QVERIFY(!isTold("2") && !isTold("3"));
+    }
+
+    void aLongHeadingHidesNoTicksAndIsReadInItsHint()
+    {
+        TZVTreeList list;
+        Prepare(list);
+        QWidget &grid = *list.SubTreeList->viewport();
+        const auto hint = [&] {
+            const QPoint at(80, 10);
+            QHelpEvent event(QEvent::ToolTip, at, grid.mapToGlobal(at));
+            QApplication::sendEvent(&grid, &event);
+            return QToolTip::text();
+        };
+        list.GetRow(2)->SetChecked(true);
+        QVERIFY(PaintedTexts(grid).texts.join('|').startsWith("Group|2|1|"));
+        QCOMPARE(hint(), "");
+        const QString text = QString("Ring efter lunch. ").repeated(9) + "Apoteket har ännu 1x3";
+        list.GetRow(0)->GetCell(0)->SetText(text);
+        for (const int width : {400, 200}) {
+            list.resize(width, 300);
+            const PaintedTexts told(grid);
+            QVERIFY2(told.texts.join('|').contains("…|2|1|"), qPrintable(told.texts.join('|')));
+            QVERIFY(told.end <= grid.width());
+            QCOMPARE(hint(), HintText(text));
+        }
+        QToolTip::hideText();
     }
 
     void aClickBesideTheRowsKeepsTheSelection()
