@@ -15,11 +15,13 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT l.*, r.LastVersion, f.DeliveryType, c.CallID, "
+    return ("SELECT l.*, r.LastVersion, f.DeliveryType, v.Created AS Written, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
-            "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
+            "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
+            "JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = (SELECT MIN(b.Version) FROM %1 b WHERE b.DataRowID = l.DataRowID "
+            "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, '')) LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
             "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
             "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
@@ -59,29 +61,27 @@ bool Ledger::Counts(const Telling &telling) const
 bool Ledger::IsReadOut(const Telling &form) const
 {
     return form.isTaken && !LastOf(form.drug, [&](const Telling &each) {
-        return each.time > form.time && each.record != form.record && each.isTaken && Counts(each);
+        return (each.time > form.time || (each.message && each.since > form.since)) && each.record != form.record && each.isTaken && Counts(each);
     });
 }
 
-// A form that says one drug otherwise than the patient takes it stays here, too. Then what anybody has told as he takes it now is told, also what the form itself has
-// told before.
-bool Ledger::IsTold(const Line &line, int after, bool isCorrection, bool stays) const
+// A form that says one drug otherwise than the patient takes it stays here. Then it has nothing to tell of what anybody has told as he takes it now. What corrects a
+// form takes the place of nothing else, and nothing else takes its place.
+bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
 {
-    stays = stays || std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
+    const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
+    const bool stays = std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Telling &each) {
         const bool isOwn = each.record == line.record, isKnown = stays && each.isTaken;
-        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
-        if (!Counts(each) || !(isLater || (isCorrection && isOwn && isKnown)))
-            return false;
-        // What corrects a record that was there already takes the place of nothing else.
-        return isOwn || isKnown || !(isCorrection || (each.message && IsThere(each.record, after, each.message->receiver)));
+        const bool isLater = each.message ? (isOwn ? each.message->id : each.first) > after : each.time > Time(line.record, line.entry);
+        return Counts(each) && (isLater || (isOwn && isCorrection && isKnown)) && (isOwn || isKnown || !isCorrection);
     });
 }
 
-bool Ledger::IsOpen(const Line &line, bool stays) const
+bool Ledger::IsOpen(const Line &line) const
 {
     const Record &record = *records_.find(line.record);
-    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after, IsThere(line.record, record.after), stays);
+    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after);
 }
 
 bool Ledger::IsToSend(DataRowID id) const
@@ -124,7 +124,8 @@ int Ledger::WrittenAfter(DataRowID id) const
     if (record.isOnToSend)
         return record.after;
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
-        return each.record >= id && std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); });
+        return (each.record >= id || (record.isForTelephone && each.left > record.asked && !IsCorrection(each)))
+            && std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); });
     });
     return first == messages.end() ? INT_MAX : first->id - 1;
 }
@@ -135,20 +136,21 @@ QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
     const Message *const last = Last(counts);
     const bool isCorrection = !IsAlone(id) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); });
     for (const Line &line : records_.value(id).lines)
-        if (!isCorrection && IsTold(line, last ? last->id : WrittenAfter(id)))
+        if (!isCorrection && IsTold(line, last ? last->id : WrittenAfter(id), receiver))
             return line.name;
     return {};
 }
 
-// The clocks of the desks differ: once in a while he is asked in vain, or not. What he has given by hand he knows.
+// The clocks of the desks differ: once in a while he is asked in vain, or not.
 bool Ledger::HasComeSince(const Line &line) const
 {
     const Record &record = *records_.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isOnToSend) && Last([&](const Message &each) {
-        return each.record != line.record && each.Counts() && !IsCorrection(each) && each.tells.value(line.drug).isTaken
-            && (each.id > (isBack ? own->id : record.after) || (each.state == HasCome && (isBack ? each.left >= own->created : each.left > record.asked)));
+    const int after = isBack ? own->id : record.after;
+    const DateTime then = isBack ? own->created : record.asked;
+    return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
+        return each.record != line.record && each.isTaken && Counts(each) && (each.first > after || (isBack ? each.since >= then : each.since > then));
     });
 }
 
@@ -170,8 +172,7 @@ QStringList Ledger::HasComeSince(DataRowID record) const
 
 QStringList Ledger::StillToTell(DataRowID record) const
 {
-    const bool stays = !HasComeSince(record).isEmpty();         // unless he gives that again
-    return Names(record, [&](const Line &line) { return IsOpen(line, stays) && !HasComeSince(line) ? line.presentName : QString(); });
+    return Names(record, [&](const Line &line) { return IsOpen(line) && !HasComeSince(line) ? line.presentName : QString(); });
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
@@ -275,7 +276,8 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         return;
     const SqlValue these = SqlValue::List(records);
     QSet<int> classes;
-    for (Recordset rows = store.Read("SELECT r.DataRowID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID, t.Created FROM DataRow r "
+    for (Recordset rows = store.Read("SELECT r.DataRowID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID, "
+                                     "COALESCE(t.Created, v.Created) AS Since:time FROM DataRow r LEFT JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = 1 "
                                      "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID IN ?", {these}); !rows.Eof(); rows.Next()) {
         records_[rows.Get<DataRowID>(0)] = {rows.Int(1), rows.Int(2) == rcPresc, rows.Bool(3), !rows.IsNull(4), rows.IsNull(5) ? INT_MAX : rows.Int(5), rows.Date(6)};
         classes << rows.Int(2);
@@ -305,8 +307,12 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             ReadWhatWasTold(store, list);
     for (const Message &each : messages)
         if (!IsReplaced(each))
-            for (const auto &[drug, told] : each.tells.asKeyValueRange())
-                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each});
+            for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
+                const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
+                    return &other == &each || (other.record == each.record && other.receiver == each.receiver && other.state == HasCome && other.tells.contains(drug));
+                });
+                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id, first.left});
+            }
     std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }
 
@@ -372,7 +378,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
-                                 State(way[0].unicode()), nullptr, isNewest});
+                                 State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Written")});
         }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
         if (entry < 0)

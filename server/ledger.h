@@ -107,20 +107,21 @@ private:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
+        int first = 0;                  // the message by which the receiver got the drug in this record
+        DateTime since = {};            // he has it, or the form was written
     };
     struct Record {
         int version = 0;
         bool isAlone = false, isDeleted = false, isOnToSend = false;
         int after = 0;                  // the last message that was made before; not known: INT_MAX, so it stays there
-        DateTime asked;                 // what was made before can leave after this
+        DateTime asked;                 // or when it was written. What was made before can leave after this
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
 
-    // Somebody has asked for it, or it came back, and nothing has told it since. "stays": the record is not to leave itself.
-    bool IsOpen(const Line &line, bool stays = false) const;
-    // After that message, or by hand in a later record. "isCorrection": a receiver had the record already then.
-    bool IsTold(const Line &line, int after, bool isCorrection = false, bool stays = false) const;
+    bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
+    // After that message, or by hand in a later record; to the receiver, or anybody
+    bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;

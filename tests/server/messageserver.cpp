@@ -638,6 +638,7 @@ private slots:
                 QVERIFY(office.network.SetSilent(true));
                 const DataRowID next = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
                 office.Prescribe(forms, next, other);
+                SetNow(Now().AddMinutes(1));
                 QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false));
                 office.Today();
                 const auto open = [&] {
@@ -809,7 +810,8 @@ private slots:
                 DataRowID drug = first, form;
                 int last = 0;
                 QString fetched, pharmacy;
-                for (const char step : std::string_view(steps))
+                for (const char step : std::string_view(steps)) {
+                    SetNow(DateTime(Now().Value() + 1 / 86400.0));
                     switch (step) {
                     case 'P': last = office.Prescribe(forms, drug); break;
                     case 'F': {
@@ -875,6 +877,7 @@ private slots:
                         break;
                     default: office.Change(entries, drug, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, drug, 1, UserID(12), Now(), {}); });
                     }
+                }
                 const auto ask = [&](const Ticket &ticket) {
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)

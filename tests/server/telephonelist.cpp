@@ -64,6 +64,19 @@ private slots:
         row("ETDOE", "");
         // While the folder was silent the pharmacy has got both, one of them in the former dosage.
         row("EZDFZ", "", "Dolprov", true);
+        // A former one had left, though it was called back, and somebody is to telephone the drugs.
+        row("EZTFZ", "ee");
+        row("EZTFZO", "");
+        row("EZTFZR", "rr");
+        row("EZTFZOR", "", "Dolprov, Lipiprov | Dolprov, Lipiprov");
+        row("EZTFZDW", "rDolprov1x3e", "", true);
+        // Who sends a refused correction anew is asked when the drugs were printed since.
+        row("EFBFR", "", "Dolprov, Lipiprov");
+        row("EFBFRP", "", "asks");
+        row("EFBFRT", "rr", "asks");
+        row("EFPBFR", "", "Dolprov, Lipiprov");
+        // Nor does a newer prescription leave unasked when the old paper was written anew in its dosage.
+        row("PDAW", "", "Lipiprov");
         // What a renewal has taken the place of does not come back when that is corrected.
         row("EEFBFZZ", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
@@ -97,7 +110,7 @@ private slots:
         row("TPDW", "re");
         row("TEDEW", "ee");
         row("TEDVW", "er");
-        row("TEDVWFR", "rr", "Dolprov");
+        row("TEDVWFR", "rr", "asks");
         row("TEDWODVF", "");
         // What the patient takes otherwise has taken the place of nothing.
         row("TDEFK", "rDolprov1x4e", "", true);
@@ -133,7 +146,8 @@ private slots:
         DataRowID byHand, sent;
         char way = 0;
         int dose = 3;
-        for (const char *step = QTest::currentDataTag(); *step; ++step)
+        for (const char *step = QTest::currentDataTag(); *step; ++step) {
+            SetNow(DateTime(Now().Value() + 1 / 86400.0));
             switch (*step) {
             case 'E':
                 clinic.Write({}, 'E');
@@ -150,7 +164,7 @@ private slots:
                 break;
             case 'Z':
                 QVERIFY(clinic.network.SetSilent(!clinic.network.IsSilent()));
-                clinic.messages->GetInbox(clinic.anna, Now(), Now(), "UPR");
+                clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});          // which looks into it
                 break;
             case 'S': clinic.Write({}, 'T', {clinic.former}); break;
             case 'A':
@@ -192,6 +206,7 @@ private slots:
             }
             case 'O': clinic.calls->SetPrescriptionReady(clinic.anna, byHand); break;
             }
+        }
         QCOMPARE(clinic.ToTelephone() + "; " + clinic.ToSend(), toTelephone + "; " + toSend);
         const Recordset drug = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
         QCOMPARE(!drug.Text("Former").isEmpty(), hasFormer);

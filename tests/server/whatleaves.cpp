@@ -111,7 +111,7 @@ struct Letter {
     QMap<int, int> doses = {};          // that the form says, by entry
     DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
     QList<int> readOut = {};            // and these entries were read out
-    DateTime sent = {}, asked = {};     // the last time
+    DateTime begun = {}, sent = {}, asked = {};         // the last time
     QString askedAs = {};
     bool hasFile = false, hasLeft = false;              // the last message
 };
@@ -184,14 +184,19 @@ struct Account {
         };
         return std::ranges::any_of(letters, is) || std::ranges::any_of(calls, is);
     }
-    // What the patient takes otherwise now is not read out, and what was written later and has left, or is to leave, takes its place.
+    // What the patient takes otherwise now is not read out, and what was written later and has left, or is to leave, takes its place. So does what was heard later to
+    // have left.
     bool IsReadOut(const Letter &form, int line) const
     {
         const auto isLater = [&](const Letter &each, int message) {
             return IsOfSameDrug(message, {line}) && Time(each, told[message], line) > Time(form, form.lines, line);
         };
         return IsTakenSo(form, line)
-            && std::ranges::none_of(arrived, [&](const Arrival &each) { return isLater(letters[each.letter], each.message) && IsTaken(each.says, line); })
+            && std::ranges::none_of(arrived, [&](const Arrival &each) {
+                   return (isLater(letters[each.letter], each.message)
+                           || (each.heard > form.begun && IsOfSameDrug(each.message, {line}) && !IsCorrection(each.message, each.message - 1)))
+                          && IsTaken(each.says, line);
+               })
             && std::ranges::none_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && isLater(each, each.message); })
             && !IsByHand([&](const Letter &each, int other) {
                    return each.id != form.id && entries[other].drug == entries[line].drug && Time(each, each.lines, line) > Time(form, form.lines, line)
@@ -680,8 +685,10 @@ private:
     void WriteForm(const Ticket &by, Letter &letter, const QList<int> &lines)
     {
         Form form = desk_->drugs.form(by, letter.id);
-        if (!letter.id)
+        if (!letter.id) {
             Begin(form[0]);
+            letter.begun = Now();
+        }
         if (letter.id && letter.byHand == 'D') {        // the pharmacy has to hear of the change
             now_.calls.push_back(letter);
             letter.byHand = 'T', letter.call = {};
