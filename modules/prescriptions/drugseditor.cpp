@@ -214,16 +214,27 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
               });
 }
 
+// The other prescription that has gone out with its drug, where this one gives it once more.
+DataRowID DrugsEditor::GivenOutBeside(const DrugLine &line) const
+{
+    if (!line.Taken || !line.Taken->IsTakenLike(Told(line)))
+        return {};
+    if (line.Origin == loCopiedCurrent)
+        return Module().GivenOutBy(*line.Taken);
+    // Paper gives all its drugs again, a correction at the pharmacy only what is typed. Who telephones sees on his list what a newer one has.
+    const bool isGivenAgain = line.Origin == loFormLine && stored_.Text("DeliveryType") != "T" && (IsTyped(line) || !outputs_->Sends());
+    return isGivenAgain ? Module().GivenOutAfter(dataRowID, *line.Taken) : DataRowID();
+}
+
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
 {
     QStringList drugs;
     QList<std::pair<DrugLine *, DataRowID>> since;
     for (DrugLine *const line : lines)
-        if (line->Origin == loCopiedCurrent && line->Taken && line->Taken->IsTakenLike(Told(*line)))
-            if (const DataRowID by = Module().GivenOutBy(*line->Taken); by && by != line->GivenOutBy) {
-                drugs << line->DisplayName();
-                since.emplaceBack(line, by);
-            }
+        if (const DataRowID by = GivenOutBeside(*line); by && by != line->GivenOutBy) {
+            drugs << line->DisplayName();
+            since.emplaceBack(line, by);
+        }
     if (!drugs.isEmpty() && !MedicationModule::MayLeaveTwice(drugs.join(", ")))
         return false;
     for (const auto &[line, by] : since)

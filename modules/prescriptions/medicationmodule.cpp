@@ -96,6 +96,18 @@ DataRowID MedicationModule::GivenOutBy(const PrescEntry &drug)
     return drug.IsCurrent() ? GetSentDrug(drug.id).Get<DataRowID>("GivenOutBy") : DataRowID();
 }
 
+// What waits in the outbox counts, too: an old form that is written anew in the dosage of a newer one does not call it back.
+DataRowID MedicationModule::GivenOutAfter(DataRowID form, const PrescEntry &drug)
+{
+    for (Recordset lines = GetFormsOfPrescription(drug.origin); !lines.Eof(); lines.Next()) {
+        const auto later = lines.Get<DataRowID>("DataRowID");
+        const bool isByHand = QStringList{"P", "T"}.contains(lines.Text("DeliveryType"));
+        if (later > form && drug.Says(lines.Text("Dosage")) && (isByHand || GetSent(later).state >= Sent::formerVersion))
+            return later;
+    }
+    return {};
+}
+
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
 {
     const Recordset sent = GetSentDrug(drug.id);

@@ -325,6 +325,32 @@ private slots:
         QCOMPARE(answers.texts.filter("former"), QStringList());
     }
 
+    // He typed the dosage of the newer set into the old paper, and the patient got both.
+    void whoWritesAnOldPaperAnewIsAskedAboutWhatHasGoneOutSince()
+    {
+        Laege desk;
+        const TestPrinter printer;
+        const MessageFolders folders(desk.clinic);
+        desk.BePrescriber();
+        QWidget &form = *desk.New();
+        QVERIFY(PrescribeDk(form, "pen") && InLine(form, "cmbDosage", "1 tablet") && Trigger(form, "btnSave"));
+        const int paper = desk.Newest("PrescDkSet");
+        desk.clinic.Run("UPDATE PrescDkSet SET DeliveryType = 'P' WHERE DataRowID = ?", {paper});
+        const Answers told;
+        QWidget &change = *desk.Open<TfrmPrescriptionDkDoseChange>(QString("miPrescriptionDk;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescDk")));
+        QVERIFY(Type(change, "cmbDosage", "2 tabletter") && Trigger(change, "btnSave"));
+        QVERIFY(RowOf(*desk.List(), "Penprov 800 mg") && Trigger(*desk.Front(), "btnNewForm"));
+        QWidget &renewal = *desk.Front();
+        AnswerDialog(ChoosePharmacy);
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && folders.Waiting() == 1);
+
+        AnswerDialog([](QWidget &printers) { TestPrinter::Confirm(), Trigger(printers, "btnOk"); });
+        const Answers answers{mrYes, mrNo};
+        QVERIFY(InLine(*desk.Edit(paper), "cmbDosage", "2 tabletter") && Trigger(*desk.Front(), "btnSave"));
+        QCOMPARE(answers.texts.value(1), "Gone out in another prescription since: Penprov 800 mg.\r\nDo you want to prescribe that again?");
+        QVERIFY(!printer.jobs && desk.Set(paper)[0].Int("Version") == 1);
+    }
+
     // Else what is typed at once changes another drug of the form, and one that the patient must not have looks harmless.
     void aFormOpensAtTheChosenDrugWithItsWarnings()
     {

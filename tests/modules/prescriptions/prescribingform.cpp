@@ -1225,6 +1225,79 @@ private slots:
         }
     }
 
+    // He typed the dosage of the newer one into the old form, and the patient got both.
+    void whoWritesAnOldFormAnewIsAskedAboutWhatHasGoneOutSince()
+    {
+        enum Fate { NotWritten, ByHand, Waits, Fetched, CalledBack, Refused, Deleted };
+        const QString dol = "Dolprov 500 mg", both = "Lipiprov 20 mg, " + dol, none;
+        // "K": he does not want the paper anew.
+        for (const auto &[old, newer, fate, asked] : {
+                 std::tuple('P', "E", Waits, dol), {'P', "E", Waits, both}, {'P', "E", Fetched, dol}, {'P', "T", ByHand, dol}, {'P', "P", ByHand, both},
+                 {'P', "", NotWritten, none}, {'P', "E", CalledBack, none}, {'P', "E", Refused, none}, {'P', "P", Deleted, none}, {'K', "E", Waits, none},
+                 {'E', "E", Waits, dol}, {'E', "E", Fetched, dol}, {'E', "E", CalledBack, none}}) {
+            const QByteArray row = QString("%1, then %2 (%3), asked about %4").arg(old).arg(newer).arg(fate).arg(asked).toUtf8();
+            SendingPrescriber desk;
+            const TestPrinter printer;
+            const MessageFolders folders(desk.clinic);
+            const bool isSent = old == 'E';
+            const auto write = [&](QWidget &form, const char *way) {
+                const bool isWritten = *way == 'E' ? Type(form, "cmbOutput", "e-Prescription") && Send(form)
+                                                   : Type(form, "cmbOutput", "Telephone prescription") && Trigger(form, "btnSave");
+                const DataRowID written(desk.Newest("PrescSVForm"));
+                desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ? WHERE DataRowID = ?", {way, written});
+                return isWritten ? written : DataRowID();
+            };
+            QWidget &form = *desk.New();
+            QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+            const DataRowID former = write(form, isSent ? "E" : "P");
+            QVERIFY2(former && (!isSent || !folders.Fetch().isEmpty()), row);
+            const int drug = desk.Newest("PrescSV");
+            const Answers told;
+            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug));
+            QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+            if (fate != NotWritten) {
+                TCopyPrescList copies{{DataRowID(desk.Newest("PrescSV")), -1, "A"}};
+                if (asked == both)
+                    copies << TPrescCopyRec{DataRowID(drug - 1), -1, "A"};
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget &renewal = *desk.Copy(copies);
+                for (int i = 0; i < copies.size(); ++i) {
+                    FocusLine(renewal, i);
+                    TypeQuantity(renewal, 0, "1");
+                }
+                const DataRowID since = write(renewal, newer);
+                QVERIFY2(since && (fate != Fetched || !folders.Fetch().isEmpty()), row);
+                if (fate == CalledBack)
+                    std::dynamic_pointer_cast<IDRMsgOut>(CoPrescSV::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, since, {});
+                if (fate == Refused)
+                    folders.Refuse();
+                desk.clinic.Run("UPDATE DataRow SET Deleted = ? WHERE DataRowID = ?", {fate == Deleted, since});
+            }
+
+            QWidget &again = *desk.Edit(former.value);
+            FocusLine(again, 1);
+            QVERIFY(TypeInLine(again, "edtDosage", "1x1"));
+            QTimer confirming;              // printer and paper
+            connect(&confirming, &QTimer::timeout, this, [] {
+                if (QWidget *const dialog = QApplication::activeModalWidget())
+                    Trigger(*dialog, "btnOk") || Trigger(*dialog, "btnOK");
+            });
+            if (!isSent)
+                confirming.start(5);
+            const int waiting = folders.Waiting();
+            const auto save = [&](TModalResult answer) {
+                const Answers answers{old == 'K' ? mrNo : mrYes, answer};
+                isSent ? Send(again) : Trigger(again, "btnSave");
+                return answers.texts.filter("prescribe that again").join('|');
+            };
+            const auto gone = [&] { return std::pair(printer.jobs + folders.Waiting() - waiting, desk.Form(former.value)[0].Int("Version")); };
+            const QString question = asked.isEmpty() ? none : "Gone out in another prescription since: " + asked + ".\r\nDo you want to prescribe that again?";
+            if (!asked.isEmpty())
+                QVERIFY2(save(mrNo) == question && gone() == std::pair(0, 1), row);
+            QVERIFY2(save(mrYes) == question && gone() == std::pair(old == 'K' ? 0 : 1, 2), row);
+        }
+    }
+
     // The dosage was changed before the call, or taken back again after it.
     void whatNobodyHasReadOutIsSentOnANewForm()
     {
