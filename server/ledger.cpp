@@ -205,8 +205,10 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
     if (given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
             return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
-        }))
+        })) {
         fate.givenOutBy = given->time.givenBy;
+        fate.givenOutOn = given->message ? given->message->created : given->state == ToTelephone ? DateTime() : given->since;
+    }
     // What was called back of a record that does not have the drug any more is forgotten.
     const Telling *const newest = last([&](const Telling &each) { return each.state != CalledBack || Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == CalledBack;

@@ -68,6 +68,7 @@ public:
     struct Fate {
         TakenDrug former;               // see Former
         int givenOutBy = 0;             // the record, or the call, by which he has it as he takes it; none: or something newer of it is still to leave
+        DateTime givenOutOn;            // not known: it is still to be telephoned
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows

@@ -129,7 +129,7 @@ void DrugsEditor::AddCopies()
 void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
 {
     if (made->Origin == loCopiedCurrent)
-        made->GivenOutBy = Module().GivenOutBy(made->Listed);
+        made->GivenOutBy = Module().GivenOutBy(made->Listed, true);      // what was given today nobody renews: a colleague was faster
     made->Ready = true;
     on(made.get(), &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
     LinesEditorOf::AddLine(made.release());

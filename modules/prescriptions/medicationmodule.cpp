@@ -91,9 +91,10 @@ bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage
     return IsOnlyWhenNeeded(dosage);
 }
 
-DataRowID MedicationModule::GivenOutBy(const PrescEntry &drug)
+DataRowID MedicationModule::GivenOutBy(const PrescEntry &drug, bool isBeforeToday)
 {
-    return drug.IsCurrent() ? GetSentDrug(drug.id).Get<DataRowID>("GivenOutBy") : DataRowID();
+    const Recordset sent = drug.IsCurrent() ? GetSentDrug(drug.id) : Recordset();
+    return sent.IsEmpty() || (isBeforeToday && sent.Date("GivenOutOn") >= Today()) ? DataRowID() : sent.Get<DataRowID>("GivenOutBy");
 }
 
 // What waits in the outbox counts, too: an old form that is written anew in the dosage of a newer one does not call it back.

@@ -29,7 +29,8 @@ public:
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
-    DataRowID GivenOutBy(const PrescEntry &drug);       // the record with which the pharmacy, or the patient on paper, has it in this dosage; or none
+    // The record with which the pharmacy, or the patient on paper, has it in this dosage; or none
+    DataRowID GivenOutBy(const PrescEntry &drug, bool isBeforeToday = false);
     DataRowID GivenOutAfter(DataRowID form, const PrescEntry &drug);            // a later form that gives it so, or is about to; or none
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent

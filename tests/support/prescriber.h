@@ -19,8 +19,10 @@ struct Prescriber : CaseBooks {
         return form && Type(*form, "cmbOutput", output) ? form : nullptr;
     }
     TfrmPrescriptionEdit *Edit(int id) { return Open<TfrmPrescriptionEdit>(QString("miPrescription;mcEdit;vsEdit:%1:Edit").arg(id)); }
-    TfrmPrescriptionEdit *Copy(const TCopyPrescList &copies)
+    TfrmPrescriptionEdit *Copy(const TCopyPrescList &copies, bool isNextDay = true)
     {
+        if (isNextDay)
+            BecomeYesterdays(clinic);
         static_cast<TZVPrescriptionData *>(active->GetParty()->FindModule(miPrescription))->CopyList = copies;
         return Open<TfrmPrescriptionEdit>("miPrescription;mcNew;vsNew:-1:NewFormCopy");
     }

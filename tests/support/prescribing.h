@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/lists/treelist.h"
 #include "modules/prescriptions/swedish/prescription_edit.h"
+#include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/window/window.h"
 #ifndef Q_MOC_RUN
 #include <QTest>
@@ -9,6 +10,13 @@
 // What a prescriber does in the Swedish form. All of it answers false where he could not.
 
 inline const char newPrescription[] = "miPrescription;mcNew;vsNew:-1:";
+
+// All that was prescribed so far
+inline void BecomeYesterdays(SampleClinic &clinic)
+{
+    for (const char *const when : {"DataRowVersion SET Created", "SentVersion SET MsgCreated"})
+        clinic.Run(QString("UPDATE %1 = ?").arg(when), {Today().AddDays(-1)});
+}
 
 inline QWidget &PageInFront(QWidget &form)
 {

@@ -214,10 +214,10 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         }
     const Ledger::Fate fate = ledger.FateOf(number, isOther);
     using enum FieldType;
-    Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean},
-                      {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({fate.former.DisplayName(), fate.givenOutBy, fate.mayStillLeave, fate.isCalledBack, forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned,
-                   toSend.join(',')});
+    Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"GivenOutOn", DateTime}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean},
+                      {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
+    answer.AddRow({fate.former.DisplayName(), fate.givenOutBy, QVariant::fromValue(fate.givenOutOn), fate.mayStillLeave, fate.isCalledBack,
+                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(',')});
     answer.First();
     return answer;
 }

@@ -318,6 +318,7 @@ private slots:
         QVERIFY(!folders.Waiting());
 
         // Nobody has to telephone when the pharmacy has it in the same dosage.
+        BecomeYesterdays(desk.clinic);
         QVERIFY(RowOf(*desk.List(), "Penprov 800 mg") && Trigger(*desk.Front(), "btnNewForm"));
         QWidget &next = *desk.Front();
         AnswerDialog(ChoosePharmacy);

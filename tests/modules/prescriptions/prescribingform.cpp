@@ -1596,17 +1596,27 @@ private slots:
         }
     }
 
-    // Both had seen the former one, which the patient has fetched long ago.
+    // Both had seen the former one, which the patient has fetched long ago. Or both had read that the drug was still to be sent.
+    void whoRenewsWhatAColleagueHasRenewedMeanwhileIsAsked_data()
+    {
+        QTest::addColumn<bool>("isFirst");
+        QTest::newRow("while he writes") << false;
+        QTest::newRow("before he begins") << true;
+    }
     void whoRenewsWhatAColleagueHasRenewedMeanwhileIsAsked()
     {
+        QFETCH(bool, isFirst);
         SendingPrescriber desk;
         const MessageFolders folders(desk.clinic);
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        if (isFirst)
+            desk.WriteAgain("P");
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, !isFirst);
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
-        desk.WriteAgain("P");
+        if (!isFirst)
+            desk.WriteAgain("P");
         const Answers answers{mrNo};
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
         QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
