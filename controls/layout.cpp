@@ -653,8 +653,11 @@ void Refuse(QWidget *field)
 
 void Changes::Watch(QWidget *field)
 {
-    if (auto *choice = qobject_cast<QComboBox *>(field)) {      // two entries can have the same text, such as namesakes
-        connect(choice, &QComboBox::currentIndexChanged, this, &Changes::Changed);
+    if (auto *choice = qobject_cast<QComboBox *>(field)) {
+        on(choice, &QComboBox::currentIndexChanged, this, [=, this] {
+            if (!choice->isEditable())          // two entries can have the same text, such as namesakes. Of own words Qt looks up the entry only later
+                emit Changed();
+        });
         connect(choice, &QComboBox::editTextChanged, this, &Changes::Changed);
     } else if (const QMetaProperty value = field->metaObject()->userProperty(); value.hasNotifySignal()) {
         connect(field, value.notifySignal(), this, QMetaMethod::fromSignal(&Changes::Changed));

@@ -89,16 +89,16 @@ void PatternBox::Offer(const QList<qvr::IndicationPattern> &patterns)
     setCurrentIndex(count() == 1 ? 0 : -1);
 }
 
-void PatternBox::Show(const QString &text, const QVariant &code)
+void PatternBox::Show(const QString &text)
 {
-    const int index = code.isValid() ? findData(code.toInt()) : -1;
-    setCurrentIndex(itemText(index) == text.trimmed() ? index : -1);
+    setCurrentIndex(findText(text.trimmed()));
     ui::SetFieldValue(lineEdit(), text);
 }
 
 void PatternBox::Write(Recordset &row, const QString &field) const
 {
     const QString text = currentText().trimmed();
+    const int pattern = findText(text);         // Qt makes it the current one only when the focus leaves
     row.Set(field, text);
-    SetFieldAsVariant(row, QString(field + "Code"), currentData(), currentIndex() < 0 || itemText(currentIndex()) != text);
+    SetFieldAsVariant(row, field + "Code", itemData(pattern), pattern < 0);
 }

@@ -17,12 +17,12 @@ QString FindForbiddenChars(const QString &text);        // those that an e-presc
 
 struct TZVPrescriptionDkSettings : StoredSettings<TZVPrescriptionDkSettings, miPrescriptionDk, FormSettings> {};
 
-// The dosages or indications that the database proposes for a drug. Any other can be typed, and then has no code.
+// The dosages or indications that the database proposes for a drug, each with its code, be it chosen or typed. Any other can be typed, and has none.
 class PatternBox : public ChoiceBox {
 public:
     explicit PatternBox(const char *name);
     void Offer(const QList<qvr::DosagePattern> &patterns);
     void Offer(const QList<qvr::IndicationPattern> &patterns);
-    void Show(const QString &text, const QVariant &code);       // the pattern that has both, else the text alone
+    void Show(const QString &text);
     void Write(Recordset &row, const QString &field) const;     // and the field of its code
 };

@@ -260,9 +260,7 @@ QWidget *TfrmPrescriptionDkDoseChange::ShowDrug()
     if (const DrugDatabase database = entry.drugID.isEmpty() ? nullptr : ConnectQvr())
         cmbDosage->Offer(database->getDosagePattern(entry.drugID));
     lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
-    cmbDosage->setCurrentIndex(cmbDosage->findText(entry.dosage, Qt::MatchFixedString));
-    if (cmbDosage->currentIndex() < 0)
-        cmbDosage->setEditText(entry.dosage);
+    cmbDosage->Show(entry.dosage);
     // A drug that has ended stays on the list. With the new dosage it is taken up again, and was not taken between.
     const QDate day = GetParty()->GetDate().ToQDate();
     const bool hasEnded = entry.endDate.isValid() && entry.endDate < day;

@@ -207,9 +207,8 @@ void TZVPrescriptionDkDrug::LoadFromRecord(const StoredLine &stored)
 {
     ShowStored(stored);
     drug.atcCode = listed_.AtcCode;
-    const auto code = [&](const char *field) { return stored.row.IsNull(field) ? QVariant() : stored.row.Int(field); };
-    cmbDosage->Show(drug.dosage, code("DosageCode"));
-    cmbIndication->Show(drug.indication, code("IndicationCode"));
+    cmbDosage->Show(drug.dosage);
+    cmbIndication->Show(drug.indication);
     for (const PrescPackage &package : stored.packages) {
         const QString articleNo = package.articleNo.trimmed();
         const int place = int(std::ranges::find(articles_, articleNo, &std::pair<QString, Amount>::first) - articles_.begin());

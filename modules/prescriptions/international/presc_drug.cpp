@@ -383,6 +383,7 @@ bool TZVPrescDrug::Commit()
 {
     if (!DrugLine::Commit())
         return false;
+    period_->EndTyping();
     cbFormChange();
     return dosage_->Commit();
 }

@@ -16,11 +16,7 @@ TreatmentPeriod::TreatmentPeriod(QWidget *form, Counting counting)
         SpinEditPeriod->setEnabled(!text.trimmed().isEmpty());
         emit Changed();
     });
-    // Not before the field is left: who empties it to type another day keeps the length.
-    on(CalendarFrom, &QLineEdit::editingFinished, this, [this] {
-        if (CalendarFrom->text().trimmed().isEmpty())
-            SpinEditPeriod->setValue(0);
-    });
+    on(CalendarFrom, &QLineEdit::editingFinished, this, &TreatmentPeriod::EndTyping);
     const auto lengthChanged = [this] {
         storedStart_ = storedEnd_ = {};
         emit Changed();
@@ -30,6 +26,12 @@ TreatmentPeriod::TreatmentPeriod(QWidget *form, Counting counting)
         lengthChanged();
     });
     on(cmbPeriod, &QComboBox::currentIndexChanged, this, lengthChanged);
+}
+
+void TreatmentPeriod::EndTyping()
+{
+    if (CalendarFrom->text().trimmed().isEmpty())
+        SpinEditPeriod->setValue(0);
 }
 
 void TreatmentPeriod::FillPeriodUnits()

@@ -21,6 +21,7 @@ public:
     QDate End() const;
     int Days() const;                                   // 30 to a month
     QString Text() const;                               // "14 Days"; empty without an end
+    void EndTyping();                                   // without a day there is no length. Not earlier: who empties it to type another day keeps that
 
 signals:
     void Changed();

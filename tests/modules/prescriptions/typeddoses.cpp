@@ -213,6 +213,8 @@ private:
         if (!box_)
             return;
         const int index = Any(box_->count());
+        if (Any(2))
+            return Write(box_->itemText(index), true);
         box_->setCurrentIndex(index);
         box_->setEditText(box_->itemText(index));
         log << "choose " + (dosage = box_->itemText(index));
@@ -232,7 +234,7 @@ private:
         }
         QTest::keyClicks(&line_, typed);
         dosage = isAnew ? typed : (dosage + ' ' + typed).simplified();
-        code = {};
+        code = box_ ? box_->itemData(box_->findText(dosage)) : QVariant();      // whether he chooses or types it, it is that dosage
     }
 
     std::mt19937 random_;
@@ -411,6 +413,25 @@ private slots:
                 QTest::keyClick(dosage, Qt::Key_Home);
                 frame->findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
             }
+            QVERIFY2(!frame->HasUnsavedChanges(), command);
+        }
+    }
+
+    // A shortcut saves while the keyboard is still in the field, and the next message takes it away from there.
+    void whoeverLeavesAFieldAfterSavingChangesNothing()
+    {
+        Prescriber desk;
+        const auto restore = qScopeGuard([before = SetAnswerer([](const Question &) { return mrOk; })] { SetAnswerer(before); });
+        auto settings = TZVPrescSettings::Load();
+        settings.remindNoDiagnosis = false;
+        settings.Save();
+        for (const auto &[patient, command, field, typed] :
+             {std::tuple(4712, "miPrescriptionDk;mcEdit;vsEdit:1203:Edit", "cmbDosage", "1 tablet 2 gange daglig"),
+              {517, "miPresc;mcEdit;vsEdit:1259:Edit", "CalendarFrom", ""}, {517, "miPresc;mcEdit;vsNew:1254:DoseCh", "CalendarFrom", ""}}) {
+            desk.Show(patient);
+            auto *const frame = desk.Open<TZVFrame>(command);
+            QVERIFY2(frame && Type(*frame, field, typed) && frame->HasUnsavedChanges() && frame->Save(), command);
+            frame->findChild<QWidget *>("memComment")->setFocus(Qt::TabFocusReason);
             QVERIFY2(!frame->HasUnsavedChanges(), command);
         }
     }
