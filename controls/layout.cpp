@@ -654,8 +654,10 @@ void Refuse(QWidget *field)
 void Changes::Watch(QWidget *field)
 {
     if (auto *choice = qobject_cast<QComboBox *>(field)) {
-        on(choice, &QComboBox::currentIndexChanged, this, [=, this] {
-            if (!choice->isEditable())          // two entries can have the same text, such as namesakes. Of own words Qt looks up the entry only later
+        // Two entries can have the same text, such as namesakes. Own words were told when they were typed: Qt looks up their entry only when they are left.
+        on(choice, &QComboBox::currentIndexChanged, this, [=, this, former = choice->itemText(choice->currentIndex())](int index) mutable {
+            const QString text = choice->itemText(index);
+            if (std::exchange(former, text) == text || !choice->isEditable())
                 emit Changed();
         });
         connect(choice, &QComboBox::editTextChanged, this, &Changes::Changed);

@@ -109,6 +109,24 @@ private slots:
         QCOMPARE(after, before);
     }
 
+    void whoeverChoosesANamesakeHasChangedTheFieldAndWhoLeavesHisOwnWordsHasNot()
+    {
+        QComboBox box;
+        box.addItems({"Anna Berg", "Anna Berg", "Karin Ek"});
+        box.setEditable(true);
+        box.setCurrentIndex(0);
+        ui::Changes watched;
+        watched.Watch(&box);
+        const QSignalSpy changes(&watched, &ui::Changes::Changed);
+        box.setCurrentIndex(1);
+        QCOMPARE(changes.size(), 1);
+        box.setEditText("Karin Ek");
+        QCOMPARE(changes.size(), 2);
+        emit box.lineEdit()->editingFinished();
+        QCOMPARE(box.currentIndex(), 2);
+        QCOMPARE(changes.size(), 2);
+    }
+
     void captionsLeadToTheirFields()
     {
         QLabel *caption = ui::CaptionOf(Find<QLineEdit>("edtStart"));
