@@ -20,8 +20,9 @@ QString LinesOf(const MedicationList &list)
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
-            "JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = (SELECT MIN(b.Version) FROM %1 b WHERE b.DataRowID = l.DataRowID "
-            "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, '')) LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
+            "LEFT JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = 1 + (SELECT COALESCE(MAX(o.Version), 0) FROM DataRowVersion o "
+            "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version "
+            "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
             "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
             "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
@@ -65,16 +66,18 @@ bool Ledger::IsReadOut(const Telling &form) const
     });
 }
 
-// A form that says one drug otherwise than the patient takes it stays here. Then it has nothing to tell of what anybody has told as he takes it now. What corrects a
-// form takes the place of nothing else, and nothing else takes its place.
+// What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it stays
+// here: then what anybody has told as he takes it now is told, also by the form itself long ago.
 bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
 {
     const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
     const bool stays = std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Telling &each) {
-        const bool isOwn = each.record == line.record, isKnown = stays && each.isTaken;
-        const bool isLater = each.message ? (isOwn ? each.message->id : each.first) > after : each.time > Time(line.record, line.entry);
-        return Counts(each) && (isLater || (isOwn && isCorrection && isKnown)) && (isOwn || isKnown || !isCorrection);
+        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry), isKnown = stays && each.isTaken;
+        if (each.record == line.record)
+            return Counts(each) && (isLater || (isCorrection && isKnown));
+        const bool corrects = each.message && IsThere(each.record, after, each.message->receiver);
+        return Counts(each) && isLater && (isKnown || !(isCorrection || corrects));
     });
 }
 
@@ -172,7 +175,11 @@ QStringList Ledger::HasComeSince(DataRowID record) const
 
 QStringList Ledger::StillToTell(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return IsOpen(line) && !HasComeSince(line) ? line.presentName : QString(); });
+    const bool stays = !HasComeSince(record).isEmpty();         // unless he gives that again. Then its other drugs are with the receiver as he has them by it
+    return Names(record, [&](const Line &line) {
+        const bool isThere = stays && LastOf(line.drug, [&](const Telling &each) { return each.record == record && each.isTaken && Counts(each); });
+        return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
+    });
 }
 
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
@@ -310,8 +317,10 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
     for (const Message &each : messages)
         if (!IsReplaced(each))
             for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
+                const auto isThere = [&](const Message &other) { return other.record == each.record && other.receiver == each.receiver && other.state == HasCome; };
+                const Message *const otherwise = Last([&](const Message &other) { return isThere(other) && other.tells.value(drug).isTaken != told.isTaken; });
                 const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
-                    return &other == &each || (other.record == each.record && other.receiver == each.receiver && other.state == HasCome && other.tells.contains(drug));
+                    return &other == &each || (isThere(other) && (!otherwise || other.id > otherwise->id));
                 });
                 tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id, first.left});
             }

@@ -11,6 +11,8 @@
 // is to be sent again until something has told entry 23, or is to: form 20 written anew, or another one.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
 // What a receiver has of a record its next message to him CORRECTS, and it takes the place of nothing else. A renewal is another record: the patient can fetch both.
+// A drug of a record on "To send" is OPEN until it is TOLD in its place by something later. What could give it to the patient, too, but does not take that place,
+// such as an old form that was corrected, has COME SINCE: then he who sends is asked. He who says "No" reads what is STILL TO TELL.
 // A form that is printed or telephoned gives its drugs BY HAND, as it stands now. What was telephoned before the pharmacy has until it hears of the change.
 // The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old
 // form can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
@@ -108,8 +110,9 @@ private:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
-        int first = 0;                  // the message by which the receiver got the drug in this record
-        DateTime since = {};            // he has it, or the form was written
+        // Since when the receiver has the drug so by this record without a break, however often that was corrected, or the form says it so
+        int first = 0;                  // message
+        DateTime since = {};
     };
     struct Record {
         int version = 0;

@@ -75,8 +75,16 @@ private slots:
         row("EFBFRP", "", "asks");
         row("EFBFRT", "rr", "asks");
         row("EFPBFR", "", "Dolprov, Lipiprov");
+        // Who does not send that prescribes no drug anew which the pharmacy has by it.
+        row("EFBFRPY", "", "asks");
         // Nor does a newer prescription leave unasked when the old paper was written anew in its dosage.
         row("PDAW", "", "Lipiprov");
+        // A drug that was taken off the form, and is there again, the patient gets since then.
+        row("PYAW", "", "Lipiprov");
+        row("EFVFAB", "", "Dolprov");
+        // Nor when an old e-prescription was corrected to its dosage.
+        row("EFDABF", "", "Lipiprov");
+        row("EFDTBFZZ", "er");
         // What a renewal has taken the place of does not come back when that is corrected.
         row("EEFBFZZ", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
@@ -179,6 +187,7 @@ private slots:
                     byHand = clinic.form, way = *step;
                 break;
             case 'W': clinic.Write(byHand, way); break;
+            case 'Y': clinic.Write(byHand, way, {clinic.taken[1]}); break;
             case 'D': clinic.Take(0, QString("1x%1").arg(++dose)); break;
             case 'H': clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {sent}); break;
             case 'G': clinic.Take(0, QString("1x%1").arg(dose), "500 mg"); break;

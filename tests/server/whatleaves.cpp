@@ -111,7 +111,8 @@ struct Letter {
     QMap<int, int> doses = {};          // that the form says, by entry
     DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
     QList<int> readOut = {};            // and these entries were read out
-    DateTime begun = {}, sent = {}, asked = {};         // the last time
+    QMap<int, DateTime> begun = {};     // since when it says so, by entry
+    DateTime sent = {}, asked = {};     // the last time
     QString askedAs = {};
     bool hasFile = false, hasLeft = false;              // the last message
 };
@@ -194,7 +195,7 @@ struct Account {
         return IsTakenSo(form, line)
             && std::ranges::none_of(arrived, [&](const Arrival &each) {
                    return (isLater(letters[each.letter], each.message)
-                           || (each.heard > form.begun && IsOfSameDrug(each.message, {line}) && !IsCorrection(each.message, each.message - 1)))
+                           || (each.heard > form.begun[line] && IsOfSameDrug(each.message, {line}) && !IsCorrection(each.message, each.message - 1)))
                           && IsTaken(each.says, line);
                })
             && std::ranges::none_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && isLater(each, each.message); })
@@ -685,10 +686,8 @@ private:
     void WriteForm(const Ticket &by, Letter &letter, const QList<int> &lines)
     {
         Form form = desk_->drugs.form(by, letter.id);
-        if (!letter.id) {
+        if (!letter.id)
             Begin(form[0]);
-            letter.begun = Now();
-        }
         if (letter.id && letter.byHand == 'D') {        // the pharmacy has to hear of the change
             now_.calls.push_back(letter);
             letter.byHand = 'T', letter.call = {};
@@ -706,8 +705,11 @@ private:
         }
         letter.id = desk_->drugs.saveForm(by, form);
         letter.lines = lines;
-        for (const int line : lines)
+        const QMap<int, DateTime> before = std::exchange(letter.begun, {});
+        for (const int line : lines) {
+            letter.begun[line] = before.contains(line) && letter.doses[line] == now_.entries[line].dose ? before[line] : Now();
             letter.doses[line] = now_.entries[line].dose;
+        }
         letter.written = Says(lines);
         letter.isSame = false;
         letter.rewritten = now_.Last();

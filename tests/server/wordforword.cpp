@@ -3,12 +3,12 @@
 #include "tests/support/run/run.h"
 
 // Somebody prescribes two drugs, changes dosages and corrects forms, while the message folder falls silent and the pharmacy refuses. Whoever then does word for
-// word what "To send" says gives each drug once, and none is forgotten.
+// word what "To send" says gives each drug once, none is forgotten, and he is asked before one leaves again.
 //     ZRK_STORIES=1000 ./test wordforword      tells so many more; a failure names the shortest one
 namespace {
 class Story : Pharmacy {
 public:
-    explicit Story(int seed) : dice_(seed)
+    explicit Story(int seed) : dice_(seed), kinds_(seed < 1000 ? 11 : 17)
     {
         Take(0, "1x3");
         Take(1, "1x1");
@@ -27,18 +27,27 @@ public:
     {
         MakeCalls();
         std::array<qsizetype, 2> wanted;
-        for (const int drug : {0, 1})
-            wanted[drug] = (GivenBy(drug, Dosage(drug)) << written_[drug].last() << std::ranges::max(written_[drug])).size();
+        for (const int drug : {0, 1}) {
+            QSet<int> forms = GivenBy(drug, Dosage(drug));
+            if (!written_[drug].isEmpty() && !isStopped_[drug])
+                forms << written_[drug].last().first.value << std::ranges::max(written_[drug]).first.value;
+            wanted[drug] = forms.size();
+        }
         if (!FollowToSend())
             return "It never ends";
-        for (const int drug : {0, 1})
-            if (const qsizetype given = GivenBy(drug, Dosage(drug)).size(); given > wanted[drug] || GivenBy(drug).isEmpty())
+        if (!unasked_.isEmpty())
+            return unasked_.join(", ") + " is given again, and nobody is asked";
+        for (const int drug : {0, 1}) {
+            const bool isWanted = !isStopped_[drug] && std::ranges::any_of(written_[drug], [this](const auto &each) { return !givenUp_.contains(each.first); });
+            if (const qsizetype given = GivenBy(drug, Dosage(drug)).size(); given > wanted[drug] || (isWanted && GivenBy(drug).isEmpty()))
                 return QString("%1 is given %2 times in place of %3").arg(names[drug]).arg(given).arg(wanted[drug]);
+        }
         return {};
     }
 
 private:
     static constexpr const char *names[] = {"Dolprov", "Lipiprov"};
+    using Written = std::pair<DataRowID, QString>;
 
     int Throw(int sides) { return dice_.bounded(sides); }
     void Try(const QString &step, const std::function<void()> &act)
@@ -53,17 +62,30 @@ private:
     }
     void Look() { messages->GetInbox(anna, Now(), Now(), "UPR"); }         // which reads what the pharmacies have fetched and answered
 
-    void Prescribe(char way, const QList<int> &which, DataRowID changed = {})
+    void Stop(int drug)
     {
+        drugs->DiscontinuePrescription(anna, taken[drug], 1, UserID(12), Today(), {});
+        isStopped_[drug] = true;
+    }
+    void Prescribe(char way, QList<int> which, DataRowID changed = {}, bool isLater = false)
+    {
+        which.removeIf([this](int drug) { return isStopped_[drug]; });
+        if (which.isEmpty())
+            return;
         QList<DataRowID> told;
         for (const int drug : which)
             told << taken[drug];
         Write(changed, way, told);
-        forms_[form] = {way, which};
-        for (const int drug : which)
-            written_[drug] << form.value;
+        forms_[form] = way;
+        givenUp_.remove(form);
+        for (const int drug : {0, 1})
+            if (const Written says(form, Dosage(drug)); !which.contains(drug) || !written_[drug].contains(says)) {
+                TakeOff(drug, form);
+                if (which.contains(drug))
+                    written_[drug] << says;
+            }
         if (way == 'E')
-            Send();
+            isLater ? Ask("Prescription") : Send();
     }
     void TakeStep()
     {
@@ -71,7 +93,8 @@ private:
         const QString name = names[drug], dosage = QString("1x%1").arg(1 + Throw(3));
         const QList<int> which = Throw(2) ? QList{0, 1} : QList{drug};
         const QString these = which.size() == 2 ? "both" : name;
-        switch (Throw(11)) {
+        const int kind = Throw(kinds_);
+        switch (kind) {
         case 0: return Try("the folder falls silent, or answers", [&] { network.SetSilent(!network.IsSilent()), Look(); });
         case 1:
         case 2:
@@ -82,11 +105,43 @@ private:
         case 7: return Try("prescribes anew: " + these, [&] { Prescribe('E', which); });
         case 8: return Try("by telephone, or on paper: " + these, [&] { Prescribe(Throw(2) ? 'T' : 'P', which); });
         case 9: return Try("makes the calls", [&] { MakeCalls(); });
-        default:
-            const auto any = std::next(forms_.begin(), Throw(int(forms_.size())));
-            const auto &[way, its] = any->second;
-            return Try(QString("corrects form %1").arg(std::distance(forms_.begin(), any)), [&, way = way, its = its] { Prescribe(way, its, any->first); });
+        case 12: return Try(name + " is stopped", [&] { Stop(drug); });
+        case 13: return Try("the next pharmacy", [&] { pharmacy = AddressID(15 - pharmacy.value); });
+        case 14: return Try("cancels what he has sent last", [&] { Cancel(); });
+        case 15: return Try("prescribes, to be sent later: " + these, [&] { Prescribe('E', which, {}, true); });
         }
+        if (forms_.empty())
+            return;
+        const auto any = std::next(forms_.begin(), Throw(int(forms_.size())));
+        const auto [id, way] = *any;
+        const QString place = QString::number(std::distance(forms_.begin(), any));
+        if (kind == 10)
+            Try("corrects form " + place, [&] { Prescribe(way, DrugsOf(id), id); });
+        else if (kind == 11)
+            Try("corrects form " + place + ", now with " + these, [&] { Prescribe(way, which, id); });
+        else
+            Try("deletes form " + place, [&] { Delete(id); });
+    }
+    QList<int> DrugsOf(DataRowID id) const
+    {
+        QList<int> drugs{0, 1};
+        drugs.removeIf([&](int drug) { return std::ranges::find(written_[drug], id, &Written::first) == written_[drug].end(); });
+        return drugs;
+    }
+    void TakeOff(int drug, DataRowID from) { written_[drug].removeIf([=](const Written &each) { return each.first == from; }); }
+    void Delete(DataRowID id)
+    {
+        IPrescSV::Form written = drugs->GetPrescriptionForm(anna, id);
+        written[0].Delete();
+        drugs->SavePrescriptionForm(anna, written[0], written[1], written[2]);
+        for (const int drug : {0, 1})
+            TakeOff(drug, id);
+        forms_.erase(id);
+    }
+    void Cancel()
+    {
+        messages->CancelOutMessage(anna, message);
+        givenUp_ << DataRowID(Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
     }
     void MakeCalls()
     {
@@ -120,16 +175,33 @@ private:
             for (const int drug : {0, 1})
                 if (open.contains(names[drug]))
                     named << drug;
-            if (sent.Text("Refusal").isEmpty() && sent.Text("SentSince").isEmpty())
+            const int before = message;
+            if (sent.Text("Refusal").isEmpty() && sent.Text("SentSince").isEmpty()) {
+                QStringList twice;
+                for (const int drug : named)
+                    if (IsGivenSince(drug))
+                        twice << names[drug];
                 Try("sends from the list: " + open, [&] { SendAsked(); });
-            else if (!named.isEmpty())
+                if (message > before)
+                    unasked_ << twice;
+            } else if (!named.isEmpty()) {
                 Try("prescribes what is still to be sent: " + open, [&] { Prescribe('E', named); });
-            else
+            }
+            if (message == before)
                 settled << form;
         }
         return false;
     }
 
+    // By a form that says it so since this one was written
+    bool IsGivenSince(int drug)
+    {
+        const QSet<int> given = GivenBy(drug, Dosage(drug));
+        const QList<Written> &all = written_[drug];
+        return !given.contains(form.value) && std::any_of(std::ranges::find(all, form, &Written::first), all.end(), [&](const Written &each) {
+            return each.second == Dosage(drug) && given.contains(each.first.value);
+        });
+    }
     QString Dosage(int drug) const { return drugs->GetPrescription(anna, taken[drug]).Text("Dosage"); }
     // The forms by which the patient gets the drug, or will; a former dosage only a call can stop, as he is told elsewhere
     QSet<int> GivenBy(int drug, const QString &dosage = {})
@@ -150,9 +222,13 @@ private:
     }
 
     QRandomGenerator dice_;
+    const int kinds_;                   // of steps. The first stories were told when he knew fewer
     QByteArray fetched_;
-    std::map<DataRowID, std::pair<char, QList<int>>> forms_;            // how, and with which drugs
-    std::array<QList<int>, 2> written_;         // the forms with each drug, an old one once more when it was corrected
+    std::map<DataRowID, char> forms_;           // how
+    std::array<QList<Written>, 2> written_;     // the forms that say each drug, and its dosage; the last one that was written so last
+    QSet<DataRowID> givenUp_;
+    std::array<bool, 2> isStopped_{};
+    QStringList unasked_;               // drugs that "To send" has given again without a question
 };
 }
 
@@ -162,7 +238,7 @@ class TestWordForWord : public QObject {
 private slots:
     void whoDoesWhatIsSaidGivesEachDrugOnce()
     {
-        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869};            // each has found a fault
+        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440};            // each has found a fault
         for (int more = 0; more < qEnvironmentVariableIntValue("ZRK_STORIES"); ++more)
             seeds << 1000 + more;
         QStringList shortest;

@@ -19,6 +19,7 @@ struct Pharmacy : SampleClinic {
     const std::shared_ptr<IDRMsgOut> sender = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
     std::array<DataRowID, 2> taken;
     DataRowID former, form;             // the newest one
+    AddressID pharmacy{7};
     int message = 0;
 
     void Begin(Recordset &row) const
@@ -72,6 +73,6 @@ struct Pharmacy : SampleClinic {
         const auto text = NewZRKMessage();
         text.Body().Child("ZRKPrescriptionSv").Child("Name").SetNodeText("Dolprov");
         const int version = drugs->GetPrescriptionForm(anna, form)[0].Int("Version");
-        message = std::max(message, sender->SendVersion(anna, form, version, text.XML(), AddressID(7), north, maria, UserID(12), 0, message, again));
+        message = std::max(message, sender->SendVersion(anna, form, version, text.XML(), pharmacy, north, maria, UserID(12), 0, message, again));
     }
 };
