@@ -210,7 +210,9 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     };
     Fate fate{Former(drug, isSeen)};
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
-    if (given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
+    // A renewal takes the place of what waits, but not of a correction.
+    const bool isGiven = given && given->isTaken && (given->state != Waits || (!IsAlone(given->record) && IsCorrection(*given->message)));
+    if (isGiven && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
             return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
         })) {
         fate.givenOutBy = given->time.givenBy;

@@ -1160,7 +1160,7 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));
         QVERIFY(Send(form) && !folders.Fetch().isEmpty());
         const int sent = desk.Newest("PrescSVForm");
-        const Answers answers{mrOk, mrYes, mrOk};
+        const Answers answers{mrOk, mrYes, mrYes, mrOk};
         QWidget &correction = *desk.Edit(sent);
         FocusLine(correction, 0);
         QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
