@@ -396,17 +396,18 @@ Recordset TfrmPrescEdit::PrintRows() const
 
 bool TfrmPrescEdit::PrintForm()
 {
+    QList<DrugLine *> printed;
     for (int index = 0; index < lines_.size(); ++index) {
-        Line *const line = Lines()[index];
-        if (line->IsExternal())
+        if (Lines()[index]->IsExternal())
             continue;
         FocusLine(index);                // its question is about the drug that is seen
-        if (!line->Commit() || !MayGoOnWith({line}, true))
+        if (!lines_[index]->Commit())
             return false;
+        printed << lines_[index];
     }
-    const Recordset rows = PrintRows();
-    if (rows.IsEmpty())
+    if (printed.isEmpty() || !MayGoOnWith(printed, true))
         return false;
+    const Recordset rows = PrintRows();
     TZVReportManager manager(GetParty(), "Presc_Drug");
     manager.careliableID = Prescriber().userDataID;
     manager.AddMainDataSet("Prescription", rows);

@@ -868,6 +868,25 @@ private slots:
         QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
     }
 
+    void whoPrintsSeveralThatHaveLeftMeanwhileIsAskedOnce()
+    {
+        Desk desk;
+        const TestPrinter printer;
+        const MessageFolders folders(desk.clinic);
+        const Answers answers{mrNo};
+        auto &toCopy = static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList;
+        for (const int drug : {1251, 1254}) {
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = ?", {drug});
+            QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(drug)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+            toCopy << TPrescCopyRec{DataRowID(drug)};
+        }
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(!folders.Fetch().isEmpty() && !folders.Fetch().isEmpty());
+        renewal->Print();
+        QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Kardprov 25 mg, Tensprov 10 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(printer.jobs, 0);
+    }
+
     // A question that proposes "No" would leave the patient with the former dosage.
     void aNewDosageThatIsTypedIntoAHeldRenewalLeavesUnasked()
     {
