@@ -14,7 +14,7 @@ struct Lists : Pharmacy {
             for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next()) {
                 const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
                 said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
-                said += isNoted ? notes.Text("Former") + notes.Text("Dosage") : QString();
+                said += isNoted ? notes.Text("Former") + notes.Text("Dosage") + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
             }
             forms << said;
         }
@@ -65,6 +65,7 @@ private slots:
         // While the folder was silent the pharmacy has got both, one of them in the former dosage.
         row("EZDFZ", "", "Dolprov", true);
         // A former one had left, though it was called back, and somebody is to telephone the drugs.
+        row("EZT", "r?r?");
         row("EZTFZ", "ee");
         row("EZTFZO", "");
         row("EZTFZR", "rr");

@@ -146,11 +146,15 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
         row->GetCell(colName)->SetText(lines.Text("Name") + ", " + texts.join(", "));
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
-            const QString former = isNoted ? FormerIn(notes) : QString();
+            QStringList warnings;
+            if (const QString former = isNoted ? FormerIn(notes) : QString(); !former.isEmpty())
+                warnings << tr("The pharmacy still has %1").arg(former);
+            if (isNoted && notes.Bool("MayHaveLeft"))
+                warnings << tr("The message folder does not answer. Ask the pharmacy whether it has this already");
             row->GetCell(colDosage)->SetText(!isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
                                              : notes.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now"));
-            if (!former.isEmpty()) {        // behind a long dosage it would be cut off
-                TZVTreeListRow *const warning = row->AddChild(tr("The pharmacy still has %1").arg(former));
+            for (const QString &text : std::as_const(warnings)) {               // behind a long dosage they would be cut off
+                TZVTreeListRow *const warning = row->AddChild(text);
                 warning->SetRowKind(rkGroup);
                 warning->SetData(heading.GetData());
                 row->SetExpanded(true);

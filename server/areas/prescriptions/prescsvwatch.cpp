@@ -24,7 +24,8 @@ public:
         const Ledger ledger(store, {row});
         const QMap<int, bool> notReadOut = ledger.NotReadOut(row);
         using enum FieldType;
-        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo}});
+        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo},
+                         {"MayHaveLeft", Boolean}});
         SqlValues values{row};
         const QString visible = DataRows(call).Visible({}, values);
         const auto isSeen = [&](DataRowID record) {
@@ -34,9 +35,9 @@ public:
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID");
             const bool isReadOut = !notReadOut.contains(entry);
-            const TakenDrug former = ledger.Former(ledger.DrugOf(entry), isSeen);
-            if (!isReadOut || !former.name.isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former.DisplayName(), former.shortDosage, former.dosage});
+            const auto [former, mayHaveLeft] = std::pair(ledger.Former(ledger.DrugOf(entry), isSeen), ledger.FateOf(ledger.DrugOf(entry), isSeen).mayStillLeave);
+            if (!isReadOut || mayHaveLeft || !former.name.isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former.DisplayName(), former.shortDosage, former.dosage, mayHaveLeft});
         }
         drugs.First();
         return drugs;
