@@ -23,12 +23,13 @@ QString FormerIn(const Recordset &note)
     return texts.join(", ");
 }
 
-// Which prescription has a drug instead does not change what the pharmacy hears.
+// Which prescription has a drug instead does not change what the pharmacy hears, nor does a folder that answers again.
 QString TextOf(Recordset notes)
 {
     QStringList texts;
     for (notes.First(); !notes.Eof(); notes.Next())
-        texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << FormerIn(notes);
+        if (const QString former = FormerIn(notes); !notes.Bool("IsReadOut") || !former.isEmpty())
+            texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << former;
     return texts.join(' ');
 }
 }

@@ -9,6 +9,7 @@
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_dosech.h"
 #include "modules/prescriptions/swedish/prescription_overview.h"
+#include "modules/prescriptions/swedish/prescwatch.h"
 #include "modules/record/sending.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/prescriber.h"
@@ -70,7 +71,11 @@ class TestPrescribingForm : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { RegisterModuleDataClass<TZVPrescriptionData>(); }
+    void initTestCase()
+    {
+        RegisterModuleDataClass<TZVPrescriptionData>();
+        RegisterModuleDataClass<TZVPrescWatchData>();
+    }
 
     void noStrengthIsCutOnASmallScreen()
     {
@@ -1107,7 +1112,7 @@ private slots:
         QVERIFY(QString::fromUtf8(folders.Fetch()).contains("when necessary"));
     }
 
-    // The folder was silent, so the doctor telephones what waits there.
+    // The folder was silent, so the doctor telephones what waits there. It answers during the call, which nobody has to make again.
     void whatIsTelephonedDoesNotLeaveAsAMessageToo()
     {
         for (const bool isSilent : {false, true}) {
@@ -1123,7 +1128,11 @@ private slots:
             QCOMPARE(answers.texts, QStringList(isSilent ? "The message folder does not answer. The former prescription of Dolprov 500 mg is called back as soon as it "
                                                            "does, unless it has been sent already: look into the outbox later."
                                                          : "The former prescription of Dolprov 500 mg does not leave any more."));
+            desk.Show(0, 0);
+            auto *const calls = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
             QVERIFY((!isSilent || folders.SetSilent(false)) && !GetSent(sent).waitsFor && !folders.Waiting());
+            calls->TreeList->SetSelectedRow(2);
+            QVERIFY2(Trigger(*calls, "btnEdit") && !calls->TreeList->GetRowCount(), qPrintable(answers.texts.join('|')));
         }
     }
 
