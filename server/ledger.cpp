@@ -47,9 +47,11 @@ const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const T
     return found == tellings_.rend() ? nullptr : &*found;
 }
 
-bool Ledger::IsThere(DataRowID record, int until, AddressID receiver) const
+bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const
 {
-    return Last([&](const Message &each) { return each.record == record && each.id <= until && each.state == HasCome && (!receiver || each.receiver == receiver); });
+    return Last([&](const Message &each) {
+        return each.record == record && each.id <= until && each.state == HasCome && (!receiver || each.receiver == receiver) && (!drug || each.tells.contains(drug));
+    });
 }
 
 // An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
@@ -76,7 +78,7 @@ bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry), isKnown = stays && each.isTaken;
         if (each.record == line.record)
             return Counts(each) && (isLater || (isCorrection && isKnown));
-        const bool corrects = each.message && IsThere(each.record, after, each.message->receiver);
+        const bool corrects = each.message && IsThere(each.record, after, each.message->receiver, line.drug);
         return Counts(each) && isLater && (isKnown || !(isCorrection || corrects));
     });
 }
@@ -177,7 +179,7 @@ QStringList Ledger::StillToTell(DataRowID record) const
 {
     const bool stays = !HasComeSince(record).isEmpty();         // unless he gives that again. Then its other drugs are with the receiver as he has them by it
     return Names(record, [&](const Line &line) {
-        const bool isThere = stays && LastOf(line.drug, [&](const Telling &each) { return each.record == record && each.isTaken && Counts(each); });
+        const bool isThere = stays && LastOf(line.drug, [&](const Telling &each) { return each.record == record && each.isTaken && !each.hasExpired && Counts(each); });
         return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
     });
 }

@@ -131,7 +131,8 @@ private:
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
-    bool IsThere(DataRowID record, int until, AddressID receiver = {}) const;   // by a message up to that one; with the receiver, or any
+    // By a message up to that one; with the receiver, or any; the drug, or anything
+    bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
     bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
 

@@ -38,7 +38,7 @@ private slots:
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
     // The folder falls silent, or answers: 'Z'.
-    // 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
+    // 'I': what was prescribed until then has expired. 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
     // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
     // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
@@ -78,6 +78,7 @@ private slots:
         row("EFPBFR", "", "Dolprov, Lipiprov");
         // Who does not send that prescribes no drug anew which the pharmacy has by it.
         row("EFBFRPY", "", "asks");
+        row("EFIBFRPY", "", "Dolprov");
         // Nor does a newer prescription leave unasked when the old paper was written anew in its dosage.
         row("PDAW", "", "Lipiprov");
         // A drug that was taken off the form, and is there again, the patient gets since then.
@@ -193,6 +194,7 @@ private slots:
             case 'H': clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {sent}); break;
             case 'G': clinic.Take(0, QString("1x%1").arg(dose), "500 mg"); break;
             case 'L': clinic.Take(1, "1x2"); break;
+            case 'I': clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))}); break;
             case 'K': {
                 Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[0]);
                 entry.Delete();
@@ -221,6 +223,25 @@ private slots:
         const Recordset drug = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
         QCOMPARE(!drug.Text("Former").isEmpty(), hasFormer);
         QCOMPARE(drug.Bool("MayBeTelephoned"), (' ' + toTelephone).contains(" c"));
+    }
+
+    // A form that the pharmacy has for another drug gives this one, too, when it is corrected.
+    void aDrugThatAnotherFormHasGotDoesNotLeaveElsewhere()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        const auto write = [&](DataRowID changed, const QList<DataRowID> &drugs) {
+            clinic.Write(changed, 'E', drugs);
+            clinic.Send();
+            clinic.network.Fetch();
+            return clinic.form;
+        };
+        const DataRowID other = write({}, {clinic.taken[1]}), own = write({}, {clinic.taken[0]});
+        write(other, {clinic.taken[0], clinic.taken[1]});
+        clinic.form = own;
+        clinic.pharmacy = AddressID(8);
+        QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
     }
 };
 
