@@ -188,7 +188,7 @@ constexpr Table messageTables[] = {
     {"Tells", {Key(Int("ToldID")), Key(Ref(Int("MsgOutID"), "MessageOut"))}, {"MsgOutID"}},
     // The drugs of a form that somebody has telephoned, as this version has them. CallID is above the numbers of all records that there were then; 0: the drug was
     // not read out.
-    {"Telephoned", {Key(dataRowID), Key(Int("Version")), Key(Int("ToldID")), Int("CallID")}},
+    {"Telephoned", {Key(dataRowID), Key(Int("Version")), Key(Int("ToldID")), Int("CallID"), OrNull(Time("Created"))}},
     // What somebody wants to be sent, or what came back, as long as no message after AfterMsgOutID tells it: server/ledger.h.
     // What only follows from other records hides a row and deletes none. A drug that is sent by itself stands there with its present dosage.
     {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, OrNull(Int("AfterMsgOutID"))}},

@@ -15,14 +15,15 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT l.*, r.LastVersion, f.DeliveryType, v.Created AS Written, c.CallID, "
+    return ("SELECT l.*, r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
             "LEFT JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = 1 + (SELECT COALESCE(MAX(o.Version), 0) FROM DataRowVersion o "
-            "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version "
-            "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
+            "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b JOIN %2 g ON g.DataRowID = b.DataRowID AND g.Version = b.Version "
+            "WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version AND g.DeliveryType = f.DeliveryType AND b.PrescDataRowID = l.PrescDataRowID "
+            "AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
             "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
             "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
@@ -212,21 +213,31 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     };
     Fate fate{Former(drug, isSeen)};
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
-    // A renewal takes the place of what waits, but not of a correction.
-    const bool isGiven = given && given->isTaken && (given->state != Waits || (!IsAlone(given->record) && IsCorrection(*given->message)));
-    if (isGiven && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
-            return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
-        })) {
-        fate.givenOutBy = given->time.givenBy;
-        fate.givenOutOn = given->message ? given->message->created : given->state == ToTelephone ? DateTime() : given->since;
-    }
+    fate.isGivenOut = given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
+        return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
+    });
     // What was called back of a record that does not have the drug any more is forgotten.
     const Telling *const newest = last([&](const Telling &each) { return each.state != CalledBack || Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == CalledBack;
     fate.mayStillLeave = last([](const Telling &each) { return each.state == MayStillLeave; });
-    fate.isOnPaper = !fate.givenOutBy && last([](const Telling &each) { return each.state == OnPaper && !each.hasExpired; });
+    fate.isOnPaper = !fate.isGivenOut && last([](const Telling &each) { return each.state == OnPaper && !each.hasExpired; });
     fate.mayBeTelephoned = last([](const Telling &each) { return each.state == ToTelephone && !each.isTaken && !each.hasExpired; });
     return fate;
+}
+
+DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
+{
+    DateTime own, last;
+    for (const Line &line : records_.value(id).lines)
+        if (line.drug == drug && !line.isOutdated)
+            own = line.since;
+    for (const Telling &each : tellings_) {
+        // A new record takes the place of what waits, but not of a correction; one that is written anew takes the place of nothing.
+        const bool givesWay = !id && (each.state == ToTelephone || (each.state == Waits && (IsAlone(each.record) || !IsCorrection(*each.message))));
+        if (each.drug == drug && each.isTaken && !each.hasExpired && !givesWay && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record))
+            last = std::max(last, each.since);
+    }
+    return last > own ? last : DateTime();
 }
 
 bool Ledger::Has(DataRowID id, int drug) const
@@ -326,7 +337,8 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
                 const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
                     return &other == &each || (isThere(other) && (!otherwise || other.id > otherwise->id));
                 });
-                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id, first.left});
+                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id,
+                                     first.left.IsEmpty() ? first.created : first.left});
             }
     std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }
@@ -393,9 +405,9 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
-                                 State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Written")});
+                                 State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Since")});
         }
-        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0};
+        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, list.forms ? rows.Date("Since") : DateTime()};
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)

@@ -69,13 +69,14 @@ public:
     // What has become of a drug
     struct Fate {
         TakenDrug former;               // see Former
-        int givenOutBy = 0;             // the record, or the call, by which he has it as he takes it; none: or something newer of it is still to leave
-        DateTime givenOutOn;            // not known: it is still to be telephoned
+        bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug, const IsSeen &isSeen) const;
+    // Since when he gets it by another record, too, where that one began later than this; the last one. None: it is about to be written.
+    DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
     TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
     QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
@@ -95,6 +96,7 @@ private:
         QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
+        DateTime since = {};            // a form says it so
     };
     struct Time {
         int told = 0, givenBy = 0;      // the record that gives the drug, or the call
@@ -110,7 +112,7 @@ private:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
-        // Since when the receiver has the drug so by this record without a break, however often that was corrected, or the form says it so
+        // Since when the receiver has the drug so by this record without a break, however often that was corrected; or it waits, or the form gives it so
         int first = 0;                  // message
         DateTime since = {};
     };

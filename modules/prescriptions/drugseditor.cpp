@@ -129,7 +129,7 @@ void DrugsEditor::AddCopies()
 void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
 {
     if (made->Origin == loCopiedCurrent)
-        made->GivenOutBy = Module().GivenOutBy(made->Listed, true);      // what was given today nobody renews: a colleague was faster
+        made->KnowsUntil = Today();     // what was given today nobody renews: a colleague was faster
     made->Ready = true;
     on(made.get(), &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
     LinesEditorOf::AddLine(made.release());
@@ -198,7 +198,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
         if (question == prescribesFormer)
             former << line;
         if (!leaves && !IsNew() && IsTyped(*line)
-            && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().GivenOutBy(*taken)) : !outputs_->Sends() && Module().GivenOutBy(line->Listed)))
+            && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
             notTold << line->DisplayName();
     }
     if (leaves && !MayLeaveTwice(lines))
@@ -214,31 +214,28 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
               });
 }
 
-// The other prescription that has gone out with its drug, where this one gives it once more.
-DataRowID DrugsEditor::GivenOutBeside(const DrugLine &line) const
+// When another prescription has gone out with its drug, where this one gives it once more.
+DateTime DrugsEditor::GivenBeside(const DrugLine &line) const
 {
-    if (!line.Taken || !line.Taken->IsTakenLike(Told(line)))
-        return {};
-    if (line.Origin == loCopiedCurrent)
-        return Module().GivenOutBy(*line.Taken);
     // Paper gives all its drugs again, a correction at the pharmacy only what is typed. Who telephones sees on his list what a newer one has.
-    const bool isGivenAgain = line.Origin == loFormLine && stored_.Text("DeliveryType") != "T" && (IsTyped(line) || !outputs_->Sends());
-    return isGivenAgain ? Module().GivenOutAfter(dataRowID, *line.Taken) : DataRowID();
+    const bool isGivenAgain = line.Origin == loCopiedCurrent
+                              || (line.Origin == loFormLine && stored_.Text("DeliveryType") != "T" && (IsTyped(line) || !outputs_->Sends()));
+    return isGivenAgain && line.Taken && line.Taken->IsTakenLike(Told(line)) ? Module().GetSentDrug(line.Taken->id, dataRowID).Date("GivenBeside") : DateTime();
 }
 
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
 {
     QStringList drugs;
-    QList<std::pair<DrugLine *, DataRowID>> since;
+    QList<std::pair<DrugLine *, DateTime>> since;
     for (DrugLine *const line : lines)
-        if (const DataRowID by = GivenOutBeside(*line); by && by != line->GivenOutBy) {
+        if (const DateTime given = GivenBeside(*line); given > line->KnowsUntil) {
             drugs << line->DisplayName();
-            since.emplaceBack(line, by);
+            since.emplaceBack(line, given);
         }
     if (!drugs.isEmpty() && !MedicationModule::MayLeaveTwice(drugs.join(", ")))
         return false;
-    for (const auto &[line, by] : since)
-        line->GivenOutBy = by;
+    for (const auto &[line, given] : since)
+        line->KnowsUntil = given;
     return true;
 }
 
@@ -287,7 +284,7 @@ bool DrugsEditor::Save()
         former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
-                             && !Module().GivenOutBy(opened);
+                             && !Module().IsGivenOut(opened);
     if (!isStored) {
         StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();

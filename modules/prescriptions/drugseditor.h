@@ -50,7 +50,7 @@ protected:
     Question QuestionAbout(const DrugLine &line, bool leaves) const;
     // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
     bool MayGoOnWith(const QList<DrugLine *> &lines, bool leaves);     // what stands in the fields; else it stays here
-    DataRowID GivenOutBeside(const DrugLine &line) const;
+    DateTime GivenBeside(const DrugLine &line) const;
     bool MayLeaveTwice(const QList<DrugLine *> &lines);                // what he gives may have left in another one meanwhile, or a colleague has prescribed it
     void TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now);
 

@@ -31,7 +31,7 @@ public:
     PrescLineOrigin Origin;             // it becomes an entry when it is stored, and the editor stays open
     PrescEntry Listed;                  // of the medication list, that the line goes on with or corrects, as it was opened
     std::optional<PrescEntry> Taken;    // its drug, as the list had it when the user was last asked. What a colleague writes after that is not replaced unseen
-    DataRowID GivenOutBy;               // the record with which its drug had gone out when it was opened as a renewal, or when he was asked about that
+    DateTime KnowsUntil;                // of what has gone out with its drug: he renews it, or has been asked about that
     bool IsBeside = false;              // a renewal that does not take the place of that
     bool Ready = false;                 // filled: from now on a change is the user's
 

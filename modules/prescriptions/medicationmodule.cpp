@@ -91,22 +91,9 @@ bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage
     return IsOnlyWhenNeeded(dosage);
 }
 
-DataRowID MedicationModule::GivenOutBy(const PrescEntry &drug, bool isBeforeToday)
+bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 {
-    const Recordset sent = drug.IsCurrent() ? GetSentDrug(drug.id) : Recordset();
-    return sent.IsEmpty() || (isBeforeToday && sent.Date("GivenOutOn") >= Today()) ? DataRowID() : sent.Get<DataRowID>("GivenOutBy");
-}
-
-// What waits in the outbox counts, too: an old form that is written anew in the dosage of a newer one does not call it back.
-DataRowID MedicationModule::GivenOutAfter(DataRowID form, const PrescEntry &drug)
-{
-    for (Recordset lines = GetFormsOfPrescription(drug.origin); !lines.Eof(); lines.Next()) {
-        const auto later = lines.Get<DataRowID>("DataRowID");
-        const bool isByHand = QStringList{"P", "T"}.contains(lines.Text("DeliveryType"));
-        if (later > form && drug.Says(lines.Text("Dosage")) && (isByHand || GetSent(later).state >= Sent::formerVersion))
-            return later;
-    }
-    return {};
+    return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
 }
 
 void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)

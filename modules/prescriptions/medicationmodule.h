@@ -29,9 +29,7 @@ public:
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
-    // The record with which the pharmacy, or the patient on paper, has it in this dosage; or none
-    DataRowID GivenOutBy(const PrescEntry &drug, bool isBeforeToday = false);
-    DataRowID GivenOutAfter(DataRowID form, const PrescEntry &drug);            // a later form that gives it so, or is about to; or none
+    bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
     static QString OnPaper(const QString &drug);        // the patient can fetch it, too

@@ -784,8 +784,8 @@ private slots:
         // 'V': what was prescribed until then has expired.
         constexpr struct {
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
-        } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", ""}, {"PFPC", "GC"},
-                       {"PFPST", "FM"}, {"PFPFR", "S"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
+        } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", "B"}, {"PFPC", "GC"},
+                       {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
                        {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-AF", ""}, {"PF-BF", "G"}, {"WPT", "CP"},
                        {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "", ""}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
@@ -797,9 +797,9 @@ private slots:
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
-                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "CPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
+                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BCPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
-                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "G|"}, {"PFDDPE", "FCS|FS"}};
+                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|FS"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
@@ -882,7 +882,7 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Int("GivenOutBy") ? "G" : "") + (sent.Bool("MayStillLeave") ? "M" : "")
+                    return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
                            + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);

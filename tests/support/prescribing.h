@@ -1,5 +1,6 @@
 #pragma once
 #include "controls/lists/treelist.h"
+#include "core/facade/communication.h"
 #include "modules/prescriptions/swedish/prescription_edit.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/window/window.h"
@@ -14,8 +15,10 @@ inline const char newPrescription[] = "miPrescription;mcNew;vsNew:-1:";
 // All that was prescribed so far
 inline void BecomeYesterdays(SampleClinic &clinic)
 {
-    for (const char *const when : {"DataRowVersion SET Created", "SentVersion SET MsgCreated"})
+    CoCommunication::CreateRemote("localhost")->GetInbox(FrameData()->ticket, Now(), Now(), "UPR");            // which reads what has left
+    for (const char *const when : {"DataRowVersion SET Created", "SentVersion SET MsgCreated", "Telephoned SET Created"})
         clinic.Run(QString("UPDATE %1 = ?").arg(when), {Today().AddDays(-1)});
+    clinic.Run("UPDATE MessageOut SET AckRecv = ? WHERE AckRecv IS NOT NULL", {Today().AddDays(-1)});
 }
 
 inline QWidget &PageInFront(QWidget &form)

@@ -214,9 +214,9 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         }
     const Ledger::Fate fate = ledger.FateOf(number, isOther);
     using enum FieldType;
-    Recordset answer({{"Former"}, {"GivenOutBy", Integer}, {"GivenOutOn", DateTime}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean},
+    Recordset answer({{"Former"}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean},
                       {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({fate.former.DisplayName(), fate.givenOutBy, QVariant::fromValue(fate.givenOutOn), fate.mayStillLeave, fate.isCalledBack,
+    answer.AddRow({fate.former.DisplayName(), fate.isGivenOut, QVariant::fromValue(ledger.GivenBeside(own, number, isOther)), fate.mayStillLeave, fate.isCalledBack,
                    forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(',')});
     answer.First();
     return answer;

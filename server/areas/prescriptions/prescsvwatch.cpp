@@ -109,7 +109,7 @@ private:
         for (Recordset lines = DataRows(call).Children(prescSVForm, form)[0]; !lines.Eof(); lines.Next())
             if (const int drug = lines.Int("PrescDataRowID"))
                 call.store.Put("Telephoned", {{"DataRowID", id}, {"Version", form.Int("Version")}, {"ToldID", drug},
-                                              {"CallID", notReadOut.contains(drug) ? 0 : number}});
+                                              {"CallID", notReadOut.contains(drug) ? 0 : number}, {"Created", call.now}});
         if (!notReadOut.isEmpty())      // hidden as long as another prescription tells it
             SetToSend(call, id, QCoreApplication::translate("MessageNetwork", "Not telephoned"));
     }

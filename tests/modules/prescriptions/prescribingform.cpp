@@ -1169,14 +1169,14 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1"));
         QVERIFY(Send(form) && !folders.Fetch().isEmpty());
         const int sent = desk.Newest("PrescSVForm");
-        const Answers answers{mrOk, mrYes, mrYes, mrOk};
+        const Answers answers{mrOk, mrYes, mrOk};
         QWidget &correction = *desk.Edit(sent);
         FocusLine(correction, 0);
         QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
         const Recordset lines = desk.Form(sent)[1];
         const QStringList drugs = Texts(lines, "PrescDataRowID");
         QVERIFY(TypeInLine(*desk.Edit(drugs[1].toInt()), "edtDosage", "1x3") && Trigger(*desk.active, "btnSave") && !folders.Waiting());
-        QCOMPARE(GetSent(DataRowID(sent)).open, "Dolprov 500 mg, Lipiprov 20 mg");
+        QVERIFY2(answers.texts.last().contains("Still to be sent: Dolprov 500 mg, Lipiprov 20 mg."), qPrintable(answers.texts.join('|')));
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(drugs[0].toInt()), -1, "A"}, {DataRowID(drugs[1].toInt()), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
@@ -1632,6 +1632,38 @@ private slots:
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
         QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.\r\n"
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
+    }
+
+    // A form that was written yesterday gives its drugs today when it is printed, or telephoned, today. Correcting one of them gives the others to nobody.
+    void whatWasGivenTodayCountsByTheDrug()
+    {
+        for (const char *const today : {"printed", "telephoned", "corrected"}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            const bool isCorrected = *today == 'c';
+            QWidget &form = *desk.New(*today == 't' ? "Telephone prescription" : "e-Prescription");
+            QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
+            QVERIFY(*today == 't' ? Trigger(form, "btnSave") : Send(form));
+            const DataRowID drug(desk.Newest("PrescSV")), written(desk.Newest("PrescSVForm"));
+            QVERIFY(!isCorrected || !folders.Fetch().isEmpty());
+            BecomeYesterdays(desk.clinic);
+            const Answers answers{mrYes, mrYes, mrYes};
+            if (*today == 't')
+                Ask(&IPrescSVWatch::SetPrescriptionReady, written);
+            else if (isCorrected) {
+                QWidget &correction = *desk.Edit(written.value);
+                FocusLine(correction, 0);
+                QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
+            } else {
+                auto [head, lines, packages] = desk.Form();
+                head.Set("DeliveryType", "P");
+                Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
+            }
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{drug, -1, "A"}}, false);
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
+            QVERIFY2(answers.texts.filter("prescribe that again").size() == !isCorrected, today);
+        }
     }
 
     // Before the call it would have been telephoned no more.
