@@ -263,15 +263,20 @@ struct Account {
                         open << taken;
         return open;
     }
-    // Another one tells it since the letter came back, or since somebody asked for it; or has arrived since all the same.
+    // Another one tells it, or gives it by hand, since the letter came back, or since somebody asked for it; or has arrived since all the same.
     bool HasArrivedSince(const Letter &letter, int taken) const
     {
         const bool isBack = letter.message && letter.state != Letter::Waits && !letter.hasLeft;
         const auto isLater = [&](int message) { return message > (isBack ? letter.message : letter.after); };
+        const auto isSince = [&](const DateTime &time) { return isBack ? time >= letter.sent : time > letter.asked; };
         return (isBack || letter.isToSend)
-            && (std::ranges::any_of(arrived, [&](const Arrival &each) {
+            && (IsByHand([&](const Letter &each, int line) {
+                    return each.id != letter.id && entries[line].drug == entries[taken].drug && IsTakenSo(each, line) && isSince(each.begun[line])
+                        && (each.byHand != 'T' || IsReadOut(each, line));
+                })
+                || std::ranges::any_of(arrived, [&](const Arrival &each) {
                     return &letters[each.letter] != &letter && IsTaken(each.says, taken) && !IsCorrection(each.message, each.message - 1)
-                        && (isLater(each.message) || (isBack ? each.heard >= letter.sent : each.heard > letter.asked));
+                        && (isLater(each.message) || isSince(each.heard));
                 })
                 || std::ranges::any_of(letters, [&](const Letter &each) {
                        return &each != &letter && each.state == Letter::Waits && isLater(each.message) && IsOfSameDrug(each.message, {taken})
@@ -781,6 +786,7 @@ private:
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;
+        const bool hasComeSince = std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line); });
         if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
         const auto message = NewZRKMessage();
@@ -808,13 +814,14 @@ private:
             }
             send();
         } catch (const Error &error) {
-            if (!error.Text().contains("in another prescription since") || std::ranges::none_of(lines, [&](int line) { return now_.IsTold(line, 0, letter); }))
+            const auto isTold = [&](int line) { return now_.IsTold(line, 0, letter); };
+            if (!error.Text().contains("in another prescription since") || (!hasComeSince && std::ranges::none_of(lines, isTold)))
                 throw;
             steps.last() += ", but the pharmacy has it";
             letter.isCanceled = wasCanceled;
             return;
         }
-        if (hasLeft && desk_->drugs.form)
+        if ((hasLeft || (isQueued && hasComeSince)) && desk_->drugs.form)
             throw Wrong{"A drug leaves twice"};
         if (!letter.message)
             throw Error("it no longer stands on the list as it was");
@@ -944,7 +951,7 @@ private:
                 const QList<int> taken = now_.Taken(now_.Dosages(entry));
                 const bool isOther = desk_->drugs.form ? std::ranges::none_of(taken, [&](int now) { return arrival.says.contains(Says({now})); })
                                                        : letter.corrected.value(entry, -1) >= arrival.message || !taken.contains(entry);
-                return !taken.isEmpty() && isOther && !now_.IsTold(entry, arrival.message, letter);
+                return !taken.isEmpty() && isOther && !now_.IsTold(entry, arrival.message, letter, bool(desk_->drugs.form));
             });
             if (isCorrected)
                 now_.PutBack(letter, arrival.message);
