@@ -248,8 +248,8 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.Description, t.AfterMsgOutID, (SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int "
-                                        "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID AND t.CreatedBy = ? WHERE r.DataRowID = ?", {call.userData, row});
+    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.*, (SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int "
+                                        "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID = ?", {row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
@@ -267,8 +267,8 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
     const Ledger ledger(store, {row});
     const bool isAnew = ledger.IsAlone(row) || ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
     const int after = isAnew ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
-    if (record.Text("Description") == description && record.Int("AfterMsgOutID") == after)
-        return;             // nothing has been sent since, and the user tries once more
-    store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", call.now}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
+    // Who tries once more has not heard yet what has left since the first time.
+    const DateTime asked = !record.IsNull("AfterMsgOutID") && record.Int("AfterMsgOutID") == after ? record.Date("Created") : call.now;
+    store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", asked}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
     FollowAnswer(store, row);
 }

@@ -36,7 +36,7 @@ class TestTelephoneList : public QObject {
 private slots:
     // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first of these anew. "D" and "L" change
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
-    // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, and 'U' takes that back.
+    // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, 'N' asks again, and 'U' takes that back.
     // The folder falls silent, or answers: 'Z'.
     // 'I': what was prescribed until then has expired. 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
     // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
@@ -76,6 +76,9 @@ private slots:
         row("EFBFRP", "", "asks");
         row("EFBFRT", "rr", "asks");
         row("EFPBFR", "", "Dolprov, Lipiprov");
+        // Also when he has opened and saved it since, or a colleague has.
+        row("EAFZZ", "", "asks");
+        row("EAFZZN", "", "asks");
         // Who does not send that prescribes no drug anew which the pharmacy has by it.
         row("EFBFRPY", "", "asks");
         row("EFIBFRPY", "", "Dolprov");
@@ -181,6 +184,7 @@ private slots:
                 clinic.Write({}, 'E');
                 clinic.Ask("Prescription");
                 break;
+            case 'N': clinic.Ask("Not sent yet"); break;
             case 'U': clinic.Ask({}); break;
             case 'T':
             case 'P':
