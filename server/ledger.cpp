@@ -117,8 +117,9 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
         return Texts::tr("%1 has gone out in another prescription since. This one is not sent.").arg(sent);
     for (const Line &line : records_.value(id).lines)
         if (line.isOutdated)
-            return (line.present.isEmpty() ? Texts::tr("%1 has been discontinued. The prescription is not sent.")
-                                           : Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")).arg(line.name);
+            return (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")
+                    : line.isDiscontinued ? Texts::tr("%1 has been discontinued. The prescription is not sent.")
+                                          : Texts::tr("%1 is no longer on the medication list. The prescription is not sent.")).arg(line.name);
     return {};
 }
 
@@ -376,7 +377,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     };
     const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
     std::vector<Entry> taken, written;
-    QSet<int> changed;
+    QSet<int> changed, discontinued;
     Recordset rows = store.Read(QString("SELECT e.*, r.LastVersion, r.Deleted, r.CancelDataRowID FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID "
                                         "WHERE e.OriginDataRowID IN "
                                         "(SELECT o.OriginDataRowID FROM %2 l JOIN %1 o ON o.DataRowID = l.%3 WHERE l.DataRowID IN ?)")
@@ -390,6 +391,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         changed << rows.Int("ChangesDataRowID");
         if (rows.IsNull("CancelDataRowID"))
             taken.push_back(written.back());
+        else
+            discontinued << drugs_[id];
     }
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
     for (const Entry &entry : written)
@@ -407,7 +410,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
                                  State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Since")});
         }
-        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, list.forms ? rows.Date("Since") : DateTime()};
+        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry)),
+                  list.forms ? rows.Date("Since") : DateTime()};
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)

@@ -96,6 +96,7 @@ private:
         QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
+        bool isDiscontinued = false;    // else it was deleted, if he takes it no more
         DateTime since = {};            // a form says it so
     };
     struct Time {

@@ -122,16 +122,25 @@ private slots:
     // The list was open since before.
     void whoSendsWhatAColleagueHasStoppedHearsWhichDrugItWas()
     {
-        MessageDesk desk;
-        desk.clinic.Run("DELETE FROM PrescSVFormLine WHERE DataRowID = 1104 AND PrescDataRowID <> 1102");
-        QueueAsSiv(desk, {1104});
-        ListFrame &list = desk.List("ToSend");
-        list.TreeList->SetSelectedRow(1);
-        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, AnyUserID(UserID(14)), Now(), QString());
-        const Answers answers;
-        QVERIFY(Trigger(list, "btnSend"));
-        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has been discontinued. The prescription is not sent."));
-        QCOMPARE(Queued(list), QStringList());
+        for (const bool isDeleted : {false, true}) {
+            MessageDesk desk;
+            desk.clinic.Run("DELETE FROM PrescSVFormLine WHERE DataRowID = 1104 AND PrescDataRowID <> 1102");
+            QueueAsSiv(desk, {1104});
+            ListFrame &list = desk.List("ToSend");
+            list.TreeList->SetSelectedRow(1);
+            if (isDeleted) {
+                Recordset drug = Ask(&IPrescSV::GetPrescription, DataRowID(1102));
+                drug.Delete();
+                Ask(&IPrescSV::SavePrescription, drug);
+            } else {
+                Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, AnyUserID(UserID(14)), Now(), QString());
+            }
+            const Answers answers;
+            QVERIFY(Trigger(list, "btnSend"));
+            QCOMPARE(answers.texts, QStringList(isDeleted ? "Dolprov 500 mg is no longer on the medication list. The prescription is not sent."
+                                                          : "Dolprov 500 mg has been discontinued. The prescription is not sent."));
+            QCOMPARE(Queued(list), QStringList());
+        }
     }
 
     void whatAColleagueHasChangedIsReadBeforeItIsSent()
