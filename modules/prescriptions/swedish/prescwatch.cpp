@@ -227,7 +227,7 @@ void TfrmPrescWatchOverView::Ready()
             const Recordset head = isDrug ? Ask(&IPrescSVWatch::GetPrescription, waiting.id)[0] : Ask(&IPrescSVWatch::GetAidPrescription, waiting.id)[0];
             if (head.Bool("Deleted") || head.Int("Version") != waiting.version
                 || (isDrug && TextOf(Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id)) != waiting.notes)) {
-                MessageDlgDefault(tr("The prescription for %1 has been changed or deleted since the list was read. Tell the pharmacy.")
+                MessageDlgDefault(tr("The prescription for %1 is no longer as the list had it. Tell the pharmacy what has changed.")
                                       .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
                 continue;
             }

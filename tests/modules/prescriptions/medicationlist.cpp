@@ -596,7 +596,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 1105");
         Answers answers;
         QVERIFY(Trigger(*list, "btnEdit"));
-        QVERIFY2(answers.texts.value(0).endsWith("Tell the pharmacy."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).endsWith("Tell the pharmacy what has changed."), qPrintable(answers.texts.join('|')));
         QVERIFY(list->TreeList->GetRowCount() == 3 && !Trigger(*list, "btnEdit"));
         QVERIFY(!desk.clinic.Load(280, DataRowID(1106)).Bool("Done"));
     }
