@@ -228,17 +228,23 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
 
 DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
 {
-    DateTime own, last;
+    Time own(id, 0);
     for (const Line &line : records_.value(id).lines)
-        if (line.drug == drug && !line.isOutdated)
-            own = line.since;
-    for (const Telling &each : tellings_) {
-        // A new record takes the place of what waits, but not of a correction; one that is written anew takes the place of nothing.
-        const bool givesWay = !id && (each.state == ToTelephone || (each.state == Waits && (IsAlone(each.record) || !IsCorrection(*each.message))));
-        if (each.drug == drug && each.isTaken && !each.hasExpired && !givesWay && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record))
-            last = std::max(last, each.since);
-    }
-    return last > own ? last : DateTime();
+        if (line.drug == drug)
+            own = Time(id, line.entry);
+    DateTime last;
+    const auto isTakenOff = [&](const Telling &each) {          // by a correction that waits
+        const Message *const newest = Last([&](const Message &next) { return next.record == each.record && next.receiver == each.message->receiver && next.Counts(); });
+        return newest && !newest->tells.contains(drug);
+    };
+    for (const Telling &each : tellings_)
+        if (each.drug == drug && each.isTaken && !each.hasExpired && each.time > own && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record)
+            && !(each.message && isTakenOff(each))) {
+            // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
+            const bool stays = id || (each.message && !IsAlone(each.record) && IsCorrection(*each.message));
+            last = std::max(last, each.message ? (stays ? each.message->created : each.message->left) : stays || each.state != ToTelephone ? each.since : DateTime());
+        }
+    return last;
 }
 
 bool Ledger::Has(DataRowID id, int drug) const
@@ -273,8 +279,9 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 {
     // What corrects a record that the receiver had before replaces that one only, and nothing else replaces it.
     return former.record == next.record
-        || (!IsThere(next.record, former.id, next.receiver) && !IsCorrection(former)
-            && std::ranges::any_of(next.tells.keys(), [&](int drug) { return former.tells.contains(drug); }));
+        || (!IsCorrection(former) && std::ranges::any_of(next.tells.keys(), [&](int drug) {
+               return former.tells.contains(drug) && !IsThere(next.record, former.id, next.receiver, drug);
+           }));
 }
 
 bool Ledger::IsGivenByHand(const Message &message) const
@@ -334,12 +341,14 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         if (!IsReplaced(each))
             for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
                 const auto isThere = [&](const Message &other) { return other.record == each.record && other.receiver == each.receiver && other.state == HasCome; };
-                const Message *const otherwise = Last([&](const Message &other) { return isThere(other) && other.tells.value(drug).isTaken != told.isTaken; });
+                const Message *const otherwise = Last([&](const Message &other) {
+                    const Told then = other.tells.value(drug);
+                    return isThere(other) && std::pair(then.isTaken, then.hasExpired) != std::pair(told.isTaken, told.hasExpired);
+                });
                 const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
                     return &other == &each || (isThere(other) && (!otherwise || other.id > otherwise->id));
                 });
-                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id,
-                                     first.left.IsEmpty() ? first.created : first.left});
+                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id, first.left});
             }
     std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }
@@ -410,8 +419,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
                                  State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Since")});
         }
-        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry)),
-                  list.forms ? rows.Date("Since") : DateTime()};
+        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)

@@ -75,7 +75,7 @@ public:
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug, const IsSeen &isSeen) const;
-    // Since when he gets it by another record, too, where that one began later than this; the last one. None: it is about to be written.
+    // When another record, later than this, has last given it, too. None: it is about to be written.
     DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
     TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
     QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it
@@ -97,7 +97,6 @@ private:
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // else it was deleted, if he takes it no more
-        DateTime since = {};            // a form says it so
     };
     struct Time {
         int told = 0, givenBy = 0;      // the record that gives the drug, or the call
@@ -113,7 +112,7 @@ private:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
-        // Since when the receiver has the drug so by this record without a break, however often that was corrected; or it waits, or the form gives it so
+        // Since when the receiver has the drug so by this record without a break, however often that was corrected, or the form gives it so
         int first = 0;                  // message
         DateTime since = {};
     };

@@ -771,6 +771,23 @@ private slots:
         }
     }
 
+    // A form that is sent again takes the place of the former one at the pharmacy. A drug that is sent by itself the patient gets once more.
+    void whatIsSentAgainByItselfIsGivenToday()
+    {
+        Office office;
+        const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+        const int first = office.Prescribe(0, drug);
+        office.network.Fetch();
+        office.Today();
+        office.Run("UPDATE SentVersion SET MsgCreated = ?", {::Today().AddDays(-300)});
+        office.Run("UPDATE MessageOut SET AckRecv = ?", {::Today().AddDays(-300)});
+        QVERIFY(office.SendRecord(drug, Office::MessageType(0)) > first);
+        office.network.Fetch();
+        office.Today();
+        const Recordset sent = CoPresc::CreateRemote("localhost")->GetSentDrug(office.anna, drug);
+        QVERIFY(sent.Date("GivenBeside") >= ::Today());
+    }
+
     // Who stops a drug or changes its dosage telephones the pharmacy, or does not.
     void whatThePharmacyHasOfADrug()
     {

@@ -37,7 +37,7 @@ private slots:
     // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first of these anew. "D" and "L" change
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, 'N' asks again, and 'U' takes that back.
-    // The folder falls silent, or answers: 'Z'.
+    // The folder falls silent, or answers: 'Z'. The next desk has a clock that is five minutes behind: '<'.
     // 'I': what was prescribed until then has expired. 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
     // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
     // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
@@ -90,10 +90,13 @@ private slots:
         // Nor when an old e-prescription was corrected to its dosage.
         row("EFDABF", "", "Lipiprov");
         row("EFDTBFZZ", "er");
+        row("EFDTBFO", "");
         // What a renewal has taken the place of does not come back when that is corrected.
         row("EEFBFZZ", "");
         // What is sent, printed or telephoned later takes the place of what still waits.
         row("TE", "ee");
+        row("E<T", "rr");
+        row("EFITBFZZ", "ee");
         row("TEF", "ee");
         row("TEC", "rr");
         row("TEX", "rr");
@@ -179,6 +182,7 @@ private slots:
                 QVERIFY(clinic.network.SetSilent(!clinic.network.IsSilent()));
                 clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});          // which looks into it
                 break;
+            case '<': SetNow(Now().AddMinutes(-5)); break;
             case 'S': clinic.Write({}, 'T', {clinic.former}); break;
             case 'A':
                 clinic.Write({}, 'E');
@@ -246,6 +250,74 @@ private slots:
         clinic.form = own;
         clinic.pharmacy = AddressID(8);
         QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
+    }
+
+    // It waits when the other form is corrected.
+    void aDrugThatAnotherFormGetsDoesNotLeaveTwice()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E', {clinic.taken[1]});
+        clinic.Send();
+        clinic.network.Fetch();
+        const DataRowID other = clinic.form;
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Send();
+        clinic.Write(other, 'E');
+        clinic.Ask("Not sent yet");
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, other).Text("SentSince"), "");
+        clinic.SendAsked();
+        QCOMPARE(clinic.network.Waiting(), 1);
+    }
+
+    // The numbers know which was first.
+    void theClocksOfTheDesksDiffer_data()
+    {
+        QTest::addColumn<bool>("isTelephoned");
+        QTest::newRow("telephoned after it was sent") << true;
+        QTest::newRow("sent after it was printed") << false;
+    }
+    void theClocksOfTheDesksDiffer()
+    {
+        QFETCH(bool, isTelephoned);
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        const auto write = [&](char way) {
+            clinic.Write({}, way);
+            if (way == 'E')
+                clinic.Send();
+            return clinic.form;
+        };
+        const DataRowID first = write(isTelephoned ? 'E' : 'P');
+        SetNow(Now().AddMinutes(-5));
+        write(isTelephoned ? 'T' : 'E');
+        if (isTelephoned)
+            QCOMPARE(clinic.ToTelephone() + QString::number(clinic.network.Waiting()), "rr0");
+        else                            // who prints the first one anew is asked
+            QVERIFY(!clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], first).Date("GivenBeside").IsEmpty());
+    }
+
+    // A correction waits, and the drug is printed, too. That it leaves then is nothing new to who prints the paper once more.
+    void whatWaitedWhenAFormWasWrittenIsOlder()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        clinic.Send();
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Take(0, "1x4");
+        clinic.Write(clinic.form, 'E');
+        clinic.Send();
+        SetNow(Now().AddMinutes(1));
+        clinic.Write({}, 'P');
+        for (const bool hasLeft : {false, true}) {
+            SetNow(Now().AddMinutes(1));
+            QVERIFY(!hasLeft || !clinic.network.Fetch().isEmpty());
+            QVERIFY2(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).Date("GivenBeside").IsEmpty(), hasLeft ? "left" : "waits");
+        }
     }
 };
 

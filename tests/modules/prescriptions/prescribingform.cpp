@@ -602,7 +602,8 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
         const bool isStored = !isRenewal && output != "Printer";        // a form that is sent is refused after the save
-        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been discontinued" : isStored ? "Dolprov 500 mg has been discontinued" : "Dolprov 500 mg is not on the medication list"),
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been discontinued" : !isStored ? "Dolprov 500 mg is not on the medication list"
+                                 : isDeleted ? "Dolprov 500 mg is no longer on the medication list" : "Dolprov 500 mg has been discontinued"),
                  qPrintable(answers.texts.join('|')));
         QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
         QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 + isStored && !printer.jobs);
@@ -1634,36 +1635,82 @@ private slots:
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
     }
 
-    // A form that was written yesterday gives its drugs today when it is printed, or telephoned, today. Correcting one of them gives the others to nobody.
-    void whatWasGivenTodayCountsByTheDrug()
+    // What was written yesterday gives its drugs today when it is printed, telephoned or corrected today.
+    void whatAnOldFormGivesTodayNobodyRenewsUnasked_data()
     {
-        for (const char *const today : {"printed", "telephoned", "corrected"}) {
-            SendingPrescriber desk;
-            const MessageFolders folders(desk.clinic);
-            const bool isCorrected = *today == 'c';
-            QWidget &form = *desk.New(*today == 't' ? "Telephone prescription" : "e-Prescription");
-            QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
-            QVERIFY(*today == 't' ? Trigger(form, "btnSave") : Send(form));
-            const DataRowID drug(desk.Newest("PrescSV")), written(desk.Newest("PrescSVForm"));
-            QVERIFY(!isCorrected || !folders.Fetch().isEmpty());
-            BecomeYesterdays(desk.clinic);
-            const Answers answers{mrYes, mrYes, mrYes};
-            if (*today == 't')
-                Ask(&IPrescSVWatch::SetPrescriptionReady, written);
-            else if (isCorrected) {
-                QWidget &correction = *desk.Edit(written.value);
-                FocusLine(correction, 0);
-                QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
-            } else {
-                auto [head, lines, packages] = desk.Form();
-                head.Set("DeliveryType", "P");
-                Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
-            }
-            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-            QWidget &renewal = *desk.Copy({{drug, -1, "A"}}, false);
-            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
-            QVERIFY2(answers.texts.filter("prescribe that again").size() == !isCorrected, today);
+        QTest::addColumn<QString>("way");
+        for (const char *const way : {"printed", "telephoned", "more packages", "valid again"})
+            QTest::newRow(way) << way;
+    }
+    void whatAnOldFormGivesTodayNobodyRenewsUnasked()
+    {
+        QFETCH(QString, way);
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        const bool isTelephoned = way == "telephoned", isPrinted = way == "printed";
+        QWidget &form = *desk.New(isTelephoned ? "Telephone prescription" : "e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && (isTelephoned ? Trigger(form, "btnSave") : Send(form)));
+        QVERIFY(isTelephoned || isPrinted || !folders.Fetch().isEmpty());
+        BecomeYesterdays(desk.clinic);
+        const Answers answers{mrYes, mrYes, mrYes, mrYes};
+        if (isTelephoned) {
+            Ask(&IPrescSVWatch::SetPrescriptionReady, DataRowID(desk.Newest("PrescSVForm")));
+        } else if (isPrinted) {
+            auto [head, lines, packages] = desk.Form();
+            head.Set("DeliveryType", "P");
+            Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
+        } else {
+            if (way == "valid again")
+                desk.clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))});
+            QWidget &correction = *desk.Edit(desk.Newest("PrescSVForm"));
+            QVERIFY(way == "valid again" ? TypeInLine(correction, "CalendarValidTo", ShownText(Today().AddDays(90).ToQDate())) : TypeQuantity(correction, 0, "4"));
+            QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
         }
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
+        QVERIFY2(answers.texts.filter("prescribe that again").size() == 1, qPrintable(answers.texts.join('|')));
+    }
+
+    // The correction waited when he was asked, and leaves while he chooses the pharmacy.
+    void whoRenewsADrugIsAskedOnce()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        BecomeYesterdays(desk.clinic);
+        const Answers answers{mrYes, mrYes, mrYes, mrYes};
+        QWidget &correction = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting() == 1);
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1"));
+        SetNow(Now().AddMinutes(1));
+        AnswerDialog([&](QWidget &dialog) { QVERIFY(!folders.Fetch().isEmpty() && Type(dialog, "cmbReciver", "Apoteket Norr") && Trigger(dialog, "btnOK")); });
+        QVERIFY(Trigger(renewal, "btnSave") && folders.Waiting() == 1);
+        QVERIFY2(answers.texts.filter("prescribe that again").size() == 1, qPrintable(answers.texts.join('|')));
+    }
+
+    // He takes it as before again: the old prescription was there when this one was written.
+    void whoCorrectsAFormIsNotAskedAboutAnOlderOne()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        BecomeYesterdays(desk.clinic);
+        const Answers answers{mrOk, mrOk, mrOk, mrYes};         // and No
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeInLine(renewal, "edtDosage", "1x2") && TypeQuantity(renewal, 0, "1"));
+        QVERIFY(Send(renewal) && !folders.Fetch().isEmpty());
+        SetNow(Now().AddMinutes(1));
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+        QVERIFY(Type(change, "edtDosage", "1x3") && Trigger(change, "btnSave"));
+        QWidget &correction = *desk.Edit(desk.Newest("PrescSVForm"));
+        QVERIFY(TypeInLine(correction, "edtDosage", "1x3") && Send(correction));
+        QVERIFY2(folders.Waiting() == 1 && answers.texts.filter("prescribe that again").isEmpty(), qPrintable(answers.texts.join('|')));
     }
 
     // Before the call it would have been telephoned no more.
