@@ -316,14 +316,14 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
         const Recordset sent = Module().GetSentDrug(drug.id, dataRowID);
         const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
         const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
-        if (const QString former = sent.Text("Former"); !former.isEmpty())
+        const QString former = sent.Text("Former");
+        if (!former.isEmpty())
             told << PharmacyGoesOnWith(former);
-        else if (mayStillLeave && !own.mayBeHeld)       // else he has heard that the new one waits if the former one has left
-            told << tr("The message folder does not answer. The former prescription of %1 is called back as soon as it does, unless it has been sent already: "
-                       "look into the outbox later.").arg(drug.DisplayName());
+        if (mayStillLeave && !own.mayBeHeld)            // else he has heard that the new one waits if the other one has left
+            told << Module().IfItLeaves(drug.DisplayName());
         else if (isCalledBack && (!waits.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
-            told << tr("The former prescription of %1 does not leave any more.").arg(drug.DisplayName());
-        else if (sent.Bool("MayBeTelephoned"))
+            told << tr("The prescription of %1 that waited does not leave any more.").arg(drug.DisplayName());
+        else if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             told << Module().IfTelephoned(drug.DisplayName());
         if (sent.Bool("MayBeOnPaper"))
             told << Module().OnPaper(drug.DisplayName());

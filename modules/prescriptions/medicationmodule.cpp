@@ -103,8 +103,7 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     if (const QString former = sent.Text("Former"); !former.isEmpty())
         told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.").arg(former);
     if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
-        told << tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has "
-                   "been sent already: look into the outbox later.");
+        told << IfItLeaves(drug.DisplayName());
     if (told.isEmpty() && sent.Bool("CalledBack"))
         told << tr("The prescription of %1 had not left yet, and is called back.") + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
     if (sent.Bool("MayBeOnPaper"))
@@ -145,6 +144,12 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
 QString MedicationModule::OnPaper(const QString &drug)
 {
     return tr("The former prescription of %1 on paper can still be dispensed.").arg(drug);
+}
+
+QString MedicationModule::IfItLeaves(const QString &drug)
+{
+    return tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has been sent already: "
+              "look into the outbox later.").arg(drug);
 }
 
 QString MedicationModule::IfTelephoned(const QString &drug)

@@ -33,6 +33,7 @@ public:
     void TellPharmacyHas(const PrescEntry &drug, const QString &more = {});     // after the drug was changed: what has become of its message
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
     static QString OnPaper(const QString &drug);        // the patient can fetch it, too
+    static QString IfItLeaves(const QString &drug);     // though it is to be called back, since the message folder is silent
     static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it
     static QStringList WhoSends(const Recordset &sentDrug);                     // what still waits of it, and of the drugs beside it
     static bool MayLeaveTwice(const QString &drugs);

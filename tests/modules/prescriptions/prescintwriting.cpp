@@ -716,7 +716,7 @@ private slots:
             const auto waiting = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM ToSend").toInt(); };
             const int before = waiting();
             QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + drugs && !folders.Waiting(), qPrintable(answers.texts.join('|')));
-            QCOMPARE(answers.texts.filter("former"), isSent && !isCanceled ? QStringList("The former prescription of Kardprov 25 mg does not leave any more.\r\n"
+            QCOMPARE(answers.texts.filter("any more"), isSent && !isCanceled ? QStringList("The prescription of Kardprov 25 mg that waited does not leave any more.\r\n"
                                                                              "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.") : QStringList());
         }
     }
@@ -845,9 +845,9 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() == isSent || Trigger(*renewal, "cbSend")));
             QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 1 + isSent);
-            const QString former = isSent ? "message" : "prescription of Kardprov 25 mg";
+            const QString former = isSent ? "former message" : "prescription of Kardprov 25 mg that waits there";
             QVERIFY2(answers.texts.size() == 1 + !isSent
-                         && answers.texts.last().startsWith("The message folder does not answer. The former " + former + " is called back as soon as it does")
+                         && answers.texts.last().startsWith("The message folder does not answer. The " + former + " is called back as soon as it does")
                          && answers.texts.last().contains("Still to be sent") == !isSent,
                      qPrintable(answers.texts.join('|')));
         }

@@ -1053,7 +1053,7 @@ private slots:
             QVERIFY(Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
             QVERIFY(*output == 'e' ? Send(*renewal) : Trigger(*renewal, "btnSave"));
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output == 'e'));
-            QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg does not leave any more.\r\n"
+            QCOMPARE(answers.texts, QStringList("The prescription of Dolprov 500 mg that waited does not leave any more.\r\n"
                                                 "Still to be sent: " + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
                                                 + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
         }
@@ -1126,14 +1126,39 @@ private slots:
             const Answers answers;
             QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
-            QCOMPARE(answers.texts, QStringList(isSilent ? "The message folder does not answer. The former prescription of Dolprov 500 mg is called back as soon as it "
+            QCOMPARE(answers.texts, QStringList(isSilent ? "The message folder does not answer. The prescription of Dolprov 500 mg that waits there is called back as soon as it "
                                                            "does, unless it has been sent already: look into the outbox later."
-                                                         : "The former prescription of Dolprov 500 mg does not leave any more."));
+                                                         : "The prescription of Dolprov 500 mg that waited does not leave any more."));
             desk.Show(0, 0);
             auto *const calls = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
             QVERIFY((!isSilent || folders.SetSilent(false)) && !GetSent(sent).waitsFor && !folders.Waiting());
             calls->TreeList->SetSelectedRow(2);
             QVERIFY2(Trigger(*calls, "btnEdit") && !calls->TreeList->GetRowCount(), qPrintable(answers.texts.join('|')));
+        }
+    }
+
+    // The pharmacy has the drug in one dosage, and a colleague's prescription of the next one waits.
+    void whoPrescribesADrugAnewHearsOfAllThatIsThere()
+    {
+        for (const bool isSilent : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.";
+            const auto renew = [&](const char *output) -> QWidget * {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget *const renewal = desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+                return renewal && Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") ? renewal : nullptr;
+            };
+            const Answers answers{mrOk};
+            QWidget *const next = renew("e-Prescription");
+            QVERIFY(next && TypeInLine(*next, "edtDosage", "1x2") && Send(*next) && folders.Waiting() == 1 && (!isSilent || folders.SetSilent(true)));
+            QWidget *const telephoned = renew("Telephone prescription");
+            QVERIFY(telephoned && Trigger(*telephoned, "btnSave"));
+            QCOMPARE(answers.texts, QStringList({former, former + (isSilent ? "\r\nThe message folder does not answer. The prescription of Dolprov 500 mg that waits there is "
+                                                                              "called back as soon as it does, unless it has been sent already: look into the outbox later."
+                                                                            : "\r\nThe prescription of Dolprov 500 mg that waited does not leave any more.")}));
         }
     }
 
@@ -1231,7 +1256,7 @@ private slots:
             QCOMPARE(GetSent(renewed).open, "");
             QCOMPARE(answers.texts.mid(*way == 'P'),
                      QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."
-                                           : "The former prescription of Dolprov 500 mg does not leave any more."));
+                                           : "The prescription of Dolprov 500 mg that waited does not leave any more."));
         }
     }
 
