@@ -131,8 +131,10 @@ int Ledger::WrittenAfter(DataRowID id) const
     if (record.isOnToSend)
         return record.after;
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
-        return (each.record >= id || (record.isForTelephone && each.left > record.asked && !IsCorrection(each)))
-            && std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); });
+        return std::ranges::any_of(record.lines, [&](const Line &line) {
+            const auto brings = [&](const Telling &told) { return told.first == each.id; };
+            return each.tells.contains(line.drug) && (each.record >= id || (record.isForTelephone && each.left > record.asked && LastOf(line.drug, brings)));
+        });
     });
     return first == messages.end() ? INT_MAX : first->id - 1;
 }

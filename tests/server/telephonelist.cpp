@@ -69,6 +69,7 @@ private slots:
         row("EZTFZ", "ee");
         row("EZTFZO", "");
         row("EZTFZR", "rr");
+        row("EFDBZLTFZO", "");
         row("EZTFZOR", "", "Dolprov, Lipiprov | Dolprov, Lipiprov");
         row("EZTFZDW", "rDolprov1x3e", "", true);
         // Who sends a refused correction anew is asked when the drugs were printed since.
