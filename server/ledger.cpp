@@ -114,7 +114,7 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     if (records_.value(id).isForTelephone)
         return Texts::tr("This is a telephone prescription. It is not sent.");
     if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
-        return Texts::tr("%1 has gone out in another prescription since. This one is not sent.").arg(sent);
+        return Texts::tr("%1 is in another prescription meanwhile. This one is not sent.").arg(sent);
     for (const Line &line : records_.value(id).lines)
         if (line.isOutdated)
             return (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")

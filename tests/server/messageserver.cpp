@@ -1052,7 +1052,7 @@ private slots:
                         office.SendRecord(asked, Office::MessageType(forms), north, 0);
                         QFAIL("It was sent.");
                     } catch (const Error &error) {
-                        QVERIFY2(error.Text().contains("has gone out in another prescription since"), qPrintable(error.Text()));
+                        QVERIFY2(error.Text().contains("is in another prescription meanwhile"), qPrintable(error.Text()));
                     }
                 office.messages->CancelOutMessage(office.anna, another);
                 QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);

@@ -828,7 +828,7 @@ private slots:
         QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && !folders.Waiting());
-        QCOMPARE(answers.texts, QStringList({"Gone out in another prescription since: Kardprov 25 mg.\r\nDo you want to prescribe that again?",
+        QCOMPARE(answers.texts, QStringList({"Meanwhile in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?",
                                              "The pharmacy has the former prescription of Kardprov 25 mg, and goes on with it. Only a call can stop that."}));
     }
 
@@ -864,7 +864,7 @@ private slots:
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
         QVERIFY(!folders.Fetch().isEmpty() && Trigger(*renewal, "btnSave") && !folders.Waiting());
-        QCOMPARE(answers.texts.last(), "Gone out in another prescription since: Kardprov 25 mg.\r\nDo you want to prescribe that again?");
+        QCOMPARE(answers.texts.last(), "Meanwhile in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?");
         QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
     }
 
@@ -883,7 +883,7 @@ private slots:
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QVERIFY(!folders.Fetch().isEmpty() && !folders.Fetch().isEmpty());
         renewal->Print();
-        QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Kardprov 25 mg, Tensprov 10 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(answers.texts, QStringList("Meanwhile in another prescription: Kardprov 25 mg, Tensprov 10 mg.\r\nDo you want to prescribe that again?"));
         QCOMPARE(printer.jobs, 0);
     }
 

@@ -994,7 +994,7 @@ private slots:
         QWidget &former = *desk.Edit(replaced);
         QVERIFY(TypeInLine(former, "edtDosage", "2x2") && Trigger(former, "btnSave"));
         QVERIFY2(answers.texts.filter("the prescription for the pharmacy has the former one").size() == 1, qPrintable(answers.texts.join('|')));
-        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg has gone out in another prescription since."));         // before he chooses a pharmacy
+        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg is in another prescription meanwhile."));         // before he chooses a pharmacy
     }
 
     // The patient could fetch it twice.
@@ -1023,7 +1023,7 @@ private slots:
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
             const Answers answers;
-            const QString refusal = "Dolprov 500 mg has gone out in another prescription since. This one is not sent.\r\n";
+            const QString refusal = "Dolprov 500 mg is in another prescription meanwhile. This one is not sent.\r\n";
             Type(again, "EditInfo", "Ring");
             Trigger(again, "btnSave");          // he is asked for no pharmacy
             QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
@@ -1326,7 +1326,7 @@ private slots:
                 return answers.texts.filter("prescribe that again").join('|');
             };
             const auto gone = [&] { return std::pair(printer.jobs + folders.Waiting() - waiting, desk.Form(former.value)[0].Int("Version")); };
-            const QString question = asked.isEmpty() ? none : "Gone out in another prescription since: " + asked + ".\r\nDo you want to prescribe that again?";
+            const QString question = asked.isEmpty() ? none : "Meanwhile in another prescription: " + asked + ".\r\nDo you want to prescribe that again?";
             if (!asked.isEmpty())
                 QVERIFY2(save(mrNo) == question && gone() == std::pair(0, 1), row);
             QVERIFY2(save(mrYes) == question && gone() == std::pair(old == 'K' ? 0 : 1, 2), row);
@@ -1592,7 +1592,7 @@ private slots:
             const Answers no{mrNo};
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
-            QStringList told(isSame ? "Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
+            QStringList told(isSame ? "Meanwhile in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
                                     : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.");
             if (!rest.isEmpty())
                 told << rest;
@@ -1625,7 +1625,7 @@ private slots:
             QVERIFY(TypeQuantity(renewal, 0, "1") && !folders.Fetch().isEmpty() && folders.SetSilent(false));
             const Answers answers{mrNo, mrYes};
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 2);
-            QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg, Lipiprov 20 mg.\r\nDo you want to prescribe that again?"));
+            QCOMPARE(answers.texts, QStringList("Meanwhile in another prescription: Dolprov 500 mg, Lipiprov 20 mg.\r\nDo you want to prescribe that again?"));
             QVERIFY(answers.proposed == mbNo && (*output == 'e' ? Send(renewal) : Trigger(renewal, "btnSave")));
             QVERIFY(answers.texts.size() == 2 && desk.Count("PrescSVForm") == 3 && folders.Waiting() == (*output == 'e'));
         }
@@ -1654,7 +1654,7 @@ private slots:
             desk.WriteAgain("P");
         const Answers answers{mrNo};
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
-        QCOMPARE(answers.texts, QStringList("Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(answers.texts, QStringList("Meanwhile in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
         QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.\r\n"
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
@@ -1773,12 +1773,12 @@ private slots:
                 AnswerDialog([&](QWidget &dialog) { QVERIFY(!folders.Fetch().isEmpty() && Type(dialog, "EditPassword", "prova") && Trigger(dialog, "btnOK")); });
             QVERIFY(isTyping || !folders.Fetch().isEmpty());
 
-            const QString question = "Gone out in another prescription since: Dolprov 500 mg.\r\nDo you want to prescribe that again?";
+            const QString question = "Meanwhile in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?";
             const QueuedSending fromList{renewal, 1, 0};
             const Answers no{mrNo};
             const auto send = [&] { return desk.active->FindModule(miPrescription)->ProcessDataRow(renewal); };
             QVERIFY(!send() && !folders.Waiting() && GetSent(renewal).waitsFor);
-            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg has gone out in another prescription since. This one is not sent." : question));
+            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg is in another prescription meanwhile. This one is not sent." : question));
             desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
             const Answers yes{mrYes};
             QVERIFY(send() && folders.Waiting() == 1);
@@ -1808,7 +1808,7 @@ private slots:
             QVERIFY(isTakenOff ? Trigger(editor, "btnDelete") : TypeInLine(editor, "edtDosage", "1x1"));
             const Answers answers{agrees ? mrYes : mrNo};
             QVERIFY(Send(editor) && folders.Waiting() == agrees && !GetSent(renewed).waitsFor == agrees);
-            QCOMPARE(answers.texts.value(0), "Gone out in another prescription since: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
+            QCOMPARE(answers.texts.value(0), "Meanwhile in another prescription: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
         }
     }
 
