@@ -230,6 +230,11 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
 
 DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
 {
+    // Paper gives all its drugs again; a correction only what the receiver does not have so by it. What else waits on "To send" is asked about when it leaves.
+    const bool isOnPaper = LastOf(drug, [&](const Telling &each) { return each.record == id && each.state == OnPaper; });
+    const auto isSoThere = [&](const Telling &each) { return each.record == id && each.state == HasCome && each.isTaken && !each.hasExpired; };
+    if (id && !isOnPaper && (!IsThere(id, INT_MAX) || LastOf(drug, isSoThere)))
+        return {};
     Time own(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)

@@ -268,7 +268,10 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
     const bool isAnew = ledger.IsAlone(row) || ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
     const int after = isAnew ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
     // Who tries once more has not heard yet what has left since the first time.
-    const DateTime asked = !record.IsNull("AfterMsgOutID") && record.Int("AfterMsgOutID") == after ? record.Date("Created") : call.now;
+    const bool isAgain = !record.IsNull("AfterMsgOutID") && record.Int("AfterMsgOutID") == after;
+    if (isAgain && record.Text("Description") == description && record.Get<UserDataID>("CreatedBy") == call.userData)
+        return;
+    const DateTime asked = isAgain ? record.Date("Created") : call.now;
     store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", asked}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
     FollowAnswer(store, row);
 }

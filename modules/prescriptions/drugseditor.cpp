@@ -217,10 +217,9 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
 // When another prescription has gone out with its drug, where this one gives it once more.
 DateTime DrugsEditor::GivenBeside(const DrugLine &line) const
 {
-    // Paper gives all its drugs again, a correction at the pharmacy only what is typed. Who telephones sees on his list what a newer one has.
-    const bool isGivenAgain = line.Origin == loCopiedCurrent
-                              || (line.Origin == loFormLine && stored_.Text("DeliveryType") != "T" && (IsTyped(line) || !outputs_->Sends()));
-    return isGivenAgain && line.Taken && line.Taken->IsTakenLike(Told(line)) ? Module().GetSentDrug(line.Taken->id, dataRowID).Date("GivenBeside") : DateTime();
+    // Who telephones sees on his list what a newer one has.
+    const bool isAsked = line.Origin == loCopiedCurrent || (line.Origin == loFormLine && stored_.Text("DeliveryType") != "T");
+    return isAsked && line.Taken && line.Taken->IsTakenLike(Told(line)) ? Module().GetSentDrug(line.Taken->id, dataRowID).Date("GivenBeside") : DateTime();
 }
 
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)

@@ -1660,6 +1660,29 @@ private slots:
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
     }
 
+    // He typed the dosage of the newer one yesterday, and did not send that.
+    void whoSendsACorrectionLaterIsAskedAboutWhatElseGivesTheDrug()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        const int old = desk.Newest("PrescSVForm");
+        const Answers answers{mrOk, mrYes, mrNo};
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeInLine(renewal, "edtDosage", "1x1") && TypeQuantity(renewal, 0, "1") && Send(renewal)
+                && !folders.Fetch().isEmpty());
+        auto [head, lines, packages] = desk.Form(old);
+        lines.Set("PrescDataRowID", desk.Newest("PrescSV"));
+        lines.Set("Dosage", desk.Entry().Text("Dosage"));
+        Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
+        QWidget &correction = *desk.Edit(old);
+        QVERIFY(TypeQuantity(correction, 0, "4"));
+        Send(correction);
+        QVERIFY2(answers.texts.last().startsWith("Meanwhile in another prescription: Dolprov 500 mg.") && !folders.Waiting(), qPrintable(answers.texts.join('|')));
+    }
+
     // What was written yesterday gives its drugs today when it is printed, telephoned or corrected today.
     void whatAnOldFormGivesTodayNobodyRenewsUnasked_data()
     {
