@@ -3,17 +3,17 @@
 #include "tests/support/run/run.h"
 
 // Somebody prescribes two drugs, changes dosages and corrects forms, while the message folder falls silent and the pharmacy refuses. Whoever then does word for
-// word what "To send" says gives each drug once, none is forgotten, and he is asked before one leaves again.
+// word what "To send" says gives each drug once, none is forgotten, and he is asked before one leaves again. So is whoever prescribes it again, and nobody in vain.
 //     ZRK_STORIES=1000 ./test wordforword      tells so many more; a failure names the shortest one
 namespace {
 class Story : Pharmacy {
 public:
-    explicit Story(int seed) : dice_(seed), kinds_(seed < 1000 ? 11 : 17)
+    explicit Story(int seed) : dice_(seed), kinds_(seed < 1000 ? 11 : seed < 6000 ? 17 : 18)
     {
         Take(0, "1x3");
         Take(1, "1x1");
         Try("prescribes both", [&] { Prescribe('E', {0, 1}); });
-        for (int step = 0; step < 6; ++step)
+        for (int step = 0; step < (kinds_ < 18 ? 6 : 9); ++step)
             TakeStep();
         if (network.IsSilent())
             network.SetSilent(false);
@@ -25,6 +25,7 @@ public:
 
     QString Wrong()
     {
+        agreesAlways_ = true;
         MakeCalls();
         std::array<qsizetype, 2> wanted;
         for (const int drug : {0, 1}) {
@@ -35,6 +36,11 @@ public:
         }
         if (!FollowToSend())
             return "It never ends";
+        LetAllLeave();                  // a correction can take a drug off that another form has left to it
+        if (!FollowToSend())
+            return "It never ends";
+        if (!misled_.isEmpty())
+            return misled_.join(", ");
         if (!unasked_.isEmpty())
             return unasked_.join(", ") + " is given again, and nobody is asked";
         for (const int drug : {0, 1}) {
@@ -48,6 +54,21 @@ public:
 private:
     static constexpr const char *names[] = {"Dolprov", "Lipiprov"};
     using Written = std::pair<DataRowID, QString>;
+    struct Given {
+        DataRowID form;
+        QString dosage;
+        int pharmacy;                   // 0: on paper, or by telephone
+
+        bool operator==(const Given &) const = default;
+        friend size_t qHash(const Given &given, size_t seed) { return qHashMulti(seed, given.form.value, given.dosage, given.pharmacy); }
+    };
+    using Gifts = std::array<QSet<Given>, 2>;           // of each drug
+    struct Question {
+        int drug;
+        bool isAsked;
+        bool isGivenAnew;               // what corrects a form at the pharmacy gives only what it says otherwise
+        QSet<Given> known;              // what gave it already when he wrote the form, or yesterday
+    };
 
     int Throw(int sides) { return dice_.bounded(sides); }
     void Try(const QString &step, const std::function<void()> &act)
@@ -58,7 +79,26 @@ private:
         } catch (const Error &refused) {
             steps.last() += " (" + refused.Text() + ")";
         }
+        const Gifts now = Gives(), left = Gives(true);
+        for (auto &[id, known] : knows_)
+            for (const int drug : {0, 1})
+                known[drug] &= now[drug] + left[drug];          // what is given up, and given once more, is new
         SetNow(Now().AddMinutes(1));
+    }
+    void LetAllLeave()
+    {
+        do
+            Look();
+        while (!network.Fetch().isEmpty());
+    }
+    void Sleep()
+    {
+        network.SetSilent(false);
+        LetAllLeave();
+        knows_[{}] = Gives(true);
+        corrected_.clear();
+        SetNow(Now().AddDays(1));
+        Run("UPDATE Session SET LastUse = ?", {UtcNow()});
     }
     void Look() { messages->GetInbox(anna, Now(), Now(), "UPR"); }         // which reads what the pharmacies have fetched and answered
 
@@ -72,6 +112,18 @@ private:
         which.removeIf([this](int drug) { return isStopped_[drug]; });
         if (which.isEmpty())
             return;
+        QList<Question> questions;
+        for (const int drug : which)
+            if (!changed || (way != 'T' && DrugsOf(changed).contains(drug)))            // who telephones reads it on his list, and no editor adds a drug to a form
+                questions << AskAbout(drug, way, changed);
+        if (std::ranges::any_of(questions, &Question::isAsked)) {
+            const bool agrees = agreesAlways_ || kinds_ < 18 || Throw(2);
+            steps.last() += agrees ? " (asked: Yes)" : " (asked: No)";
+            if (!agrees) {
+                questions.removeIf([](const Question &each) { return !each.isAsked; });
+                return Judge(questions, changed);
+            }
+        }
         QList<DataRowID> told;
         for (const int drug : which)
             told << taken[drug];
@@ -84,8 +136,41 @@ private:
                 if (which.contains(drug))
                     written_[drug] << says;
             }
-        if (way == 'E')
-            isLater ? Ask("Prescription") : Send();
+        knows_[form] = Gives(true);     // what waits can still give way to it
+        if (changed)
+            corrected_ << changed;
+        if (isLater)
+            return Ask("Prescription");
+        QString since;
+        if (way == 'E') {
+            Ask("Not sent yet");
+            since = sender->GetSentVersions(anna, form).Text("SentSince");
+            SendAsked(since);
+        }
+        for (Question &each : questions)
+            each.isAsked |= since.contains(names[each.drug]);
+        Judge(questions, form);
+        knows_[form] = Gives();
+    }
+    // As the editor does before a drug goes out: does he want to prescribe again what another prescription has given?
+    Question AskAbout(int drug, char way, DataRowID changed)
+    {
+        const QString dosage = Dosage(drug);
+        const bool isTyped = !written_[drug].contains(Written(changed, dosage));
+        const DateTime beside = drugs->GetSentDrug(anna, taken[drug], changed).Date("GivenBeside");
+        return {drug, beside > (changed ? DateTime() : Today()), way == 'P' || !Gives()[drug].contains({changed, dosage, pharmacy.value}),
+                changed && isTyped ? QSet<Given>() : knows_[changed][drug]};
+    }
+    void Judge(const QList<Question> &questions, DataRowID own)
+    {
+        for (const auto &[drug, isAsked, isGivenAnew, known] : questions) {
+            const QSet<Given> gives = Gives()[drug];
+            const auto isBeside = [&](const Given &each) { return each.form != own && each.dosage == Dosage(drug); };
+            const bool isNew = std::ranges::any_of(gives - known, isBeside);
+            const bool isCorrected = std::ranges::any_of(gives, [&](const Given &each) { return isBeside(each) && corrected_.contains(each.form); });
+            if (isAsked ? !isNew && !isCorrected : isNew && isGivenAnew)
+                misled_ << QString(isAsked ? "Step %1 asks in vain about %2" : "Step %1 gives %2 twice, and nobody asks").arg(steps.size()).arg(names[drug]);
+        }
     }
     void TakeStep()
     {
@@ -109,6 +194,7 @@ private:
         case 13: return Try("the next pharmacy", [&] { pharmacy = AddressID(15 - pharmacy.value); });
         case 14: return Try("cancels what he has sent last", [&] { Cancel(); });
         case 15: return Try("prescribes, to be sent later: " + these, [&] { Prescribe('E', which, {}, true); });
+        case 17: return Try("the next day", [&] { Sleep(); });
         }
         if (forms_.empty())
             return;
@@ -207,18 +293,40 @@ private:
     QSet<int> GivenBy(int drug, const QString &dosage = {})
     {
         QSet<int> forms;
-        store.Begin(false);
-        for (Recordset rows = store.Read("SELECT l.DataRowID, l.Dosage FROM PrescSVFormLine l "
-                                         "JOIN SentVersion s ON s.DataRowID = l.DataRowID AND s.Version = l.Version JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
-                                         "WHERE l.Name = ? AND m.AppAckError = 0 AND (m.AckRecv IS NOT NULL OR m.Canceled = 0) "
-                                         "UNION SELECT l.DataRowID, l.Dosage FROM PrescSVFormLine l "
-                                         "JOIN PrescSVForm f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
-                                         "LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID "
-                                         "WHERE l.Name = ? AND (f.DeliveryType = 'P' OR c.CallID > 0)", {names[drug], names[drug]}); !rows.Eof(); rows.Next())
-            if (dosage.isEmpty() || rows.Text(1) == dosage)
-                forms << rows.Int(0);
-        store.Rollback();
+        const Gifts gives = Gives();
+        for (const Given &each : gives[drug])
+            if (dosage.isEmpty() || each.dosage == dosage)
+                forms << each.form.value;
         return forms;
+    }
+    // When all has left, and the calls are made; or what has left by now
+    Gifts Gives(bool hasLeft = false)
+    {
+        Gifts gives;
+        const auto add = [&](const Recordset &line, DataRowID form, int receiver) { gives[line.Text("Name") == names[1]] << Given{form, line.Text("Dosage"), receiver}; };
+        store.Begin(false);
+        for (Recordset rows = store.Read("SELECT l.Name, l.Dosage, l.DataRowID, m.ToAddressID FROM PrescSVFormLine l "
+                                         "JOIN SentVersion s ON s.DataRowID = l.DataRowID AND s.Version = l.Version JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                         "WHERE m.MsgOutID IN (SELECT MAX(n.MsgOutID) FROM SentVersion o JOIN MessageOut n ON n.MsgOutID = o.MsgOutID "
+                                         "WHERE n.AppAckError = 0 AND (n.AckRecv IS NOT NULL OR n.Canceled < ?) GROUP BY o.DataRowID, n.ToAddressID) "
+                                         "UNION SELECT l.Name, l.Dosage, l.DataRowID, 0 FROM PrescSVFormLine l "
+                                         "JOIN PrescSVForm f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
+                                         "JOIN DataRow r ON r.DataRowID = l.DataRowID AND r.LastVersion = l.Version WHERE f.DeliveryType = 'P' AND r.Deleted = 0 "
+                                         "UNION SELECT l.Name, l.Dosage, l.DataRowID, 0 FROM PrescSVFormLine l "
+                                         "JOIN Telephoned c ON c.DataRowID = l.DataRowID AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID "
+                                         "WHERE c.CallID IN (SELECT MAX(d.CallID) FROM Telephoned d JOIN PrescSVFormLine n ON n.DataRowID = d.DataRowID "
+                                         "AND n.Version = d.Version AND n.PrescDataRowID = d.ToldID WHERE d.CallID > 0 GROUP BY d.DataRowID, n.Name)",
+                                         {!hasLeft}); !rows.Eof(); rows.Next())
+            add(rows, rows.Get<DataRowID>(2), rows.Int(3));
+        store.Rollback();
+        for (Recordset waiting = calls->GetWatchList(anna, north); !hasLeft && !waiting.Eof(); waiting.Next()) {
+            const auto id = waiting.Get<DataRowID>("DataRowID");
+            Recordset notes = calls->GetStoppedDrugs(anna, id);
+            for (Recordset line = calls->GetPrescription(anna, id)[1]; !line.Eof(); line.Next())
+                if (!notes.Locate("DataRowID", line.Int("PrescDataRowID")) || notes.Bool("IsReadOut"))
+                    add(line, id, 0);
+        }
+        return gives;
     }
 
     QRandomGenerator dice_;
@@ -228,6 +336,10 @@ private:
     std::array<QList<Written>, 2> written_;     // the forms that say each drug, and its dosage; the last one that was written so last
     QSet<DataRowID> givenUp_;
     std::array<bool, 2> isStopped_{};
+    std::map<DataRowID, Gifts> knows_;  // who writes, or corrects, a form: what he knows to be given; none: a new one
+    QSet<DataRowID> corrected_;         // today. Nobody knows by that which of their drugs the receiver gets anew, so he may be asked
+    bool agreesAlways_ = false;
+    QStringList misled_;                // by the question before a drug goes out, or because nobody asked
     QStringList unasked_;               // drugs that "To send" has given again without a question
 };
 }
@@ -238,9 +350,9 @@ class TestWordForWord : public QObject {
 private slots:
     void whoDoesWhatIsSaidGivesEachDrugOnce()
     {
-        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440};            // each has found a fault
+        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440, 206039, 506041};            // each has found a fault
         for (int more = 0; more < qEnvironmentVariableIntValue("ZRK_STORIES"); ++more)
-            seeds << 1000 + more;
+            seeds << 6000 + more;
         QStringList shortest;
         for (const int seed : std::as_const(seeds)) {
             Story story(seed);
