@@ -248,8 +248,9 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
         if (each.drug == drug && each.isTaken && !each.hasExpired && each.time > own && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record)
             && !(each.message && isTakenOff(each))) {
             // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
-            const bool stays = id || (each.message && !IsAlone(each.record) && IsCorrection(*each.message));
-            last = std::max(last, each.message ? (stays ? each.message->created : each.message->left) : stays || each.state != ToTelephone ? each.since : DateTime());
+            const Message *const first = each.message && !IsAlone(each.record) ? Find(each.first) : each.message;
+            const bool stays = id || (first && !IsAlone(each.record) && IsCorrection(*first));
+            last = std::max(last, first ? (stays ? first->created : first->left) : stays || each.state != ToTelephone ? each.since : DateTime());
         }
     return last;
 }
@@ -348,10 +349,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
         if (!IsReplaced(each))
             for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
                 const auto isThere = [&](const Message &other) { return other.record == each.record && other.receiver == each.receiver && other.state == HasCome; };
-                const Message *const otherwise = Last([&](const Message &other) {
-                    const Told then = other.tells.value(drug);
-                    return isThere(other) && std::pair(then.isTaken, then.hasExpired) != std::pair(told.isTaken, told.hasExpired);
-                });
+                const Message *const otherwise = Last([&](const Message &other) { return isThere(other) && !other.tells.value(drug).GivesLike(told); });
                 const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
                     return &other == &each || (isThere(other) && (!otherwise || other.id > otherwise->id));
                 });
@@ -375,12 +373,16 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
     QList<int> sent;
     for (const Message &each : messages)
         sent << each.id;
-    Recordset rows = store.Read(QString("SELECT l.*, s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
-                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries), {SqlValue::List(sent)});
+    const QString packages = list.packages ? QString("(SELECT SUM(p.Quantity) FROM %1 p WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version "
+                                                     "AND p.SortOrder = l.SortOrder) AS Packages:int, ").arg(list.packages) : QString();
+    Recordset rows = store.Read(QString("SELECT l.*, %2s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries, packages), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int entry = EntryOf(rows, list);
         Told &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
         now = ToldNow(told, std::max(now.entry, entry), rows, list);
+        for (const char *const field : {"Iteration", "QuantityText", "Packages"})
+            now.amount += rows.HasField(QString(field)) ? rows.Text(field) + ' ' : QString();
         rows.Next();
     }
 }

@@ -25,6 +25,9 @@ public:
         TakenDrug words = {};
         bool isTaken = false;           // so, now
         bool hasExpired = false;        // so nobody dispenses it any more
+        QString amount = {};
+
+        bool GivesLike(const Told &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
     };
     struct Message {
         int id = 0;
@@ -112,7 +115,7 @@ private:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
-        // Since when the receiver has the drug so by this record without a break, however often that was corrected, or the form gives it so
+        // Since when the receiver has the drug so, and as much of it, by this record without a break, however often that was corrected, or the form gives it so
         int first = 0;                  // message
         DateTime since = {};
     };

@@ -96,7 +96,6 @@ private:
         network.SetSilent(false);
         LetAllLeave();
         knows_[{}] = Gives(true);
-        corrected_.clear();
         SetNow(Now().AddDays(1));
         Run("UPDATE Session SET LastUse = ?", {UtcNow()});
     }
@@ -137,8 +136,6 @@ private:
                     written_[drug] << says;
             }
         knows_[form] = Gives(true);     // what waits can still give way to it
-        if (changed)
-            corrected_ << changed;
         if (isLater)
             return Ask("Prescription");
         QString since;
@@ -164,11 +161,8 @@ private:
     void Judge(const QList<Question> &questions, DataRowID own)
     {
         for (const auto &[drug, isAsked, isGivenAnew, known] : questions) {
-            const QSet<Given> gives = Gives()[drug];
-            const auto isBeside = [&](const Given &each) { return each.form != own && each.dosage == Dosage(drug); };
-            const bool isNew = std::ranges::any_of(gives - known, isBeside);
-            const bool isCorrected = std::ranges::any_of(gives, [&](const Given &each) { return isBeside(each) && corrected_.contains(each.form); });
-            if (isAsked ? !isNew && !isCorrected : isNew && isGivenAnew)
+            const bool isBeside = std::ranges::any_of(Gives()[drug] - known, [&](const Given &each) { return each.form != own && each.dosage == Dosage(drug); });
+            if (isAsked ? !isBeside : isBeside && isGivenAnew)
                 misled_ << QString(isAsked ? "Step %1 asks in vain about %2" : "Step %1 gives %2 twice, and nobody asks").arg(steps.size()).arg(names[drug]);
         }
     }
@@ -337,7 +331,6 @@ private:
     QSet<DataRowID> givenUp_;
     std::array<bool, 2> isStopped_{};
     std::map<DataRowID, Gifts> knows_;  // who writes, or corrects, a form: what he knows to be given; none: a new one
-    QSet<DataRowID> corrected_;         // today. Nobody knows by that which of their drugs the receiver gets anew, so he may be asked
     bool agreesAlways_ = false;
     QStringList misled_;                // by the question before a drug goes out, or because nobody asked
     QStringList unasked_;               // drugs that "To send" has given again without a question

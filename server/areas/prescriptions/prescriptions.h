@@ -25,13 +25,13 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
 struct MedicationList {
     const char *messageType;
     int sent;                           // the class of what is sent: forms, or the entries themselves
-    const char *entries, *forms, *lines;            // forms, where there are any
+    const char *entries, *forms, *lines, *packages;            // forms, where there are any
     const char *isTelephoned;           // a form "f"
 };
 inline constexpr MedicationList medicationLists[] = {
-    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "f.Done"},
-    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "0"},
-    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr}};
+    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done"},
+    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0"},
+    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.

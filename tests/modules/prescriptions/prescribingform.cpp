@@ -1687,7 +1687,7 @@ private slots:
     void whatAnOldFormGivesTodayNobodyRenewsUnasked_data()
     {
         QTest::addColumn<QString>("way");
-        for (const char *const way : {"printed", "telephoned", "more packages", "valid again"})
+        for (const char *const way : {"printed", "telephoned", "more packages", "valid again", "another drug"})
             QTest::newRow(way) << way;
     }
     void whatAnOldFormGivesTodayNobodyRenewsUnasked()
@@ -1697,6 +1697,7 @@ private slots:
         const MessageFolders folders(desk.clinic);
         const bool isTelephoned = way == "telephoned", isPrinted = way == "printed";
         QWidget &form = *desk.New(isTelephoned ? "Telephone prescription" : "e-Prescription");
+        QVERIFY(way != "another drug" || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && (isTelephoned ? Trigger(form, "btnSave") : Send(form)));
         QVERIFY(isTelephoned || isPrinted || !folders.Fetch().isEmpty());
         BecomeYesterdays(desk.clinic);
@@ -1711,13 +1712,15 @@ private slots:
             if (way == "valid again")
                 desk.clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))});
             QWidget &correction = *desk.Edit(desk.Newest("PrescSVForm"));
+            if (way == "another drug")
+                FocusLine(correction, 0);
             QVERIFY(way == "valid again" ? TypeInLine(correction, "CalendarValidTo", ShownText(Today().AddDays(90).ToQDate())) : TypeQuantity(correction, 0, "4"));
             QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
         }
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
-        QVERIFY2(answers.texts.filter("prescribe that again").size() == 1, qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.filter("prescribe that again").size() == (way != "another drug"), qPrintable(answers.texts.join('|')));
     }
 
     // The correction waited when he was asked, and leaves while he chooses the pharmacy.
