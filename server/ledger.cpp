@@ -48,6 +48,13 @@ const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const T
     return found == tellings_.rend() ? nullptr : &*found;
 }
 
+const Ledger::Message *Ledger::NextOf(const Telling &told) const
+{
+    return !told.message ? nullptr : Last([&](const Message &each) {
+        return each.record == told.record && each.receiver == told.message->receiver && each.id > told.message->id && each.Counts();
+    });
+}
+
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const
 {
     return Last([&](const Message &each) {
@@ -198,7 +205,9 @@ TakenDrug Ledger::Former(int drug, const IsSeen &isSeen) const
     const Telling *const last = LastOf(drug, [&](const Telling &each) {
         return (each.state == HasCome || each.state == Telephoned || each.state == FromElsewhere) && !each.hasExpired && isSeen(each.record);
     });
-    return last && !last->isTaken ? last->words : TakenDrug();
+    const Message *const next = last ? NextOf(*last) : nullptr;
+    const bool isToChange = next && (!next->tells.contains(drug) || next->tells[drug].isTaken);         // a correction that waits
+    return last && !last->isTaken && !isToChange ? last->words : TakenDrug();
 }
 
 QStringList Ledger::Former(DataRowID record, const IsSeen &isSeen) const
@@ -240,13 +249,9 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
         if (line.drug == drug)
             own = Time(id, line.entry);
     DateTime last;
-    const auto isTakenOff = [&](const Telling &each) {          // by a correction that waits
-        const Message *const newest = Last([&](const Message &next) { return next.record == each.record && next.receiver == each.message->receiver && next.Counts(); });
-        return newest && !newest->tells.contains(drug);
-    };
     for (const Telling &each : tellings_)
-        if (each.drug == drug && each.isTaken && !each.hasExpired && each.time > own && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record)
-            && !(each.message && isTakenOff(each))) {
+        if (const Message *const next = NextOf(each); each.drug == drug && each.isTaken && !each.hasExpired && each.time > own
+            && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record) && (!next || next->tells.contains(drug))) {
             // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
             const Message *const first = each.message && !IsAlone(each.record) ? Find(each.first) : each.message;
             const bool stays = id || (first && !IsAlone(each.record) && IsCorrection(*first));

@@ -135,6 +135,7 @@ private:
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
+    const Message *NextOf(const Telling &told) const;   // that corrects it at its receiver, or will; or none
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
