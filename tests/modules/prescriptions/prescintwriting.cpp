@@ -868,6 +868,29 @@ private slots:
         QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
     }
 
+    // Nothing tells that the colleague has printed it.
+    void whoPrintsWhatAColleagueHasRenewedMeanwhileIsAsked()
+    {
+        Desk desk;
+        const TestPrinter printer;
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        Recordset next = Ask(&IPresc::NewPrescription);
+        next.Append();
+        CopyFieldValues(next, Ask(&IPresc::GetPrescription, DataRowID(1251)), {"PatientID", "JournalTypeID", "UnitID", "OwnedBy", "DataDate", "Name", "Strength", "Form", "Dosage"});
+        next.Post();
+        Ask(&IPresc::ChangeDosage, next, DataRowID(1251), 1);
+        const Answers answers{mrNo, mrYes};
+        renewal->Print();
+        QCOMPARE(answers.texts, QStringList("Already in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(printer.jobs, 0);
+        AnswerDialog([](QWidget &dialog) { dialog.close(); });          // he looks for the right paper first
+        renewal->Print();
+        AnswerDialog([](QWidget &dialog) { dialog.close(); });
+        renewal->Print();
+        QCOMPARE(answers.texts.size(), 2);
+    }
+
     void whoPrintsSeveralThatHaveLeftMeanwhileIsAskedOnce()
     {
         Desk desk;
