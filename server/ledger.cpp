@@ -15,15 +15,15 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT l.*, r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, c.CallID, "
+    return ("SELECT l.*, r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
             "LEFT JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = 1 + (SELECT COALESCE(MAX(o.Version), 0) FROM DataRowVersion o "
-            "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b JOIN %2 g ON g.DataRowID = b.DataRowID AND g.Version = b.Version "
-            "WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version AND g.DeliveryType = f.DeliveryType AND b.PrescDataRowID = l.PrescDataRowID "
-            "AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
+            "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version "
+            "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) "
+            "JOIN DataRowVersion n ON n.DataRowID = l.DataRowID AND n.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
             "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
             "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
@@ -121,7 +121,7 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     if (records_.value(id).isForTelephone)
         return Texts::tr("This is a telephone prescription. It is not sent.");
     if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
-        return Texts::tr("%1 is in another prescription meanwhile. This one is not sent.").arg(sent);
+        return Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent);
     for (const Line &line : records_.value(id).lines)
         if (line.isOutdated)
             return (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")
@@ -200,21 +200,31 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return (each.state == Refused || each.state == HasCome) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
-TakenDrug Ledger::Former(int drug, const IsSeen &isSeen) const
+const Ledger::Telling *Ledger::LastThere(int drug, const IsSeen &isSeen) const
 {
-    const Telling *const last = LastOf(drug, [&](const Telling &each) {
+    return LastOf(drug, [&](const Telling &each) {
         return (each.state == HasCome || each.state == Telephoned || each.state == FromElsewhere) && !each.hasExpired && isSeen(each.record);
     });
-    const Message *const next = last ? NextOf(*last) : nullptr;
-    const bool isToChange = next && (!next->tells.contains(drug) || next->tells[drug].isTaken);         // a correction that waits
-    return last && !last->isTaken && !isToChange ? last->words : TakenDrug();
+}
+
+TakenDrug Ledger::Former(int drug, const IsSeen &isSeen) const
+{
+    const Telling *const last = LastThere(drug, isSeen);
+    return last && !last->isTaken ? last->words : TakenDrug();
+}
+
+QString Ledger::TextOf(const TakenDrug &former)
+{
+    const QString dosage = TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
+                                             former.whenNecessary || SaysWhenNecessary(former.dosage));
+    return former.DisplayName() + (dosage.isEmpty() ? QString() : " (" + dosage + ')');
 }
 
 QStringList Ledger::Former(DataRowID record, const IsSeen &isSeen) const
 {
     return Names(record, [&](const Line &line) {
         // Who has stopped the drug has heard that the pharmacy has it.
-        return line.present.isEmpty() ? QString() : Former(line.drug, [&](DataRowID other) { return other != record && isSeen(other); }).DisplayName();
+        return line.present.isEmpty() ? QString() : TextOf(Former(line.drug, [&](DataRowID other) { return other != record && isSeen(other); }));
     });
 }
 
@@ -224,6 +234,9 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
         return LastOf(drug, [&](const Telling &each) { return isSeen(each.record) && that(each); });
     };
     Fate fate{Former(drug, isSeen)};
+    const Telling *const there = LastThere(drug, isSeen);
+    const Message *const next = there ? NextOf(*there) : nullptr;
+    fate.isToBeCorrected = next && (!next->tells.contains(drug) || next->tells[drug].isTaken);
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
         return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
@@ -237,26 +250,32 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     return fate;
 }
 
+// Paper gives all its drugs again, a correction only what the receiver does not have so by it. What waits is asked about when it leaves.
+bool Ledger::GivesAgain(DataRowID id, int drug) const
+{
+    const auto isOnPaper = [&](const Telling &each) { return each.record == id && each.state == OnPaper; };
+    const auto isSoThere = [&](const Telling &each) { return each.record == id && each.state == HasCome && each.isTaken && !each.hasExpired; };
+    const Message *const own = Last([&](const Message &each) { return each.record == id; });
+    return LastOf(drug, isOnPaper) || (IsThere(id, INT_MAX) && own->state != Waits && !LastOf(drug, isSoThere));
+}
+
 DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
 {
-    // Paper gives all its drugs again; a correction only what the receiver does not have so by it. What else waits on "To send" is asked about when it leaves.
-    const bool isOnPaper = LastOf(drug, [&](const Telling &each) { return each.record == id && each.state == OnPaper; });
-    const auto isSoThere = [&](const Telling &each) { return each.record == id && each.state == HasCome && each.isTaken && !each.hasExpired; };
-    if (id && !isOnPaper && (!IsThere(id, INT_MAX) || LastOf(drug, isSoThere)))
+    if (id && !GivesAgain(id, drug))
         return {};
     Time own(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)
             own = Time(id, line.entry);
     DateTime last;
-    for (const Telling &each : tellings_)
-        if (const Message *const next = NextOf(each); each.drug == drug && each.isTaken && !each.hasExpired && each.time > own
-            && (Counts(each) || each.state == FromElsewhere) && isSeen(each.record) && (!next || next->tells.contains(drug))) {
-            // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
-            const Message *const first = each.message && !IsAlone(each.record) ? Find(each.first) : each.message;
-            const bool stays = id || (first && !IsAlone(each.record) && IsCorrection(*first));
-            last = std::max(last, first ? (stays ? first->created : first->left) : stays || each.state != ToTelephone ? each.since : DateTime());
-        }
+    for (const Telling &each : tellings_) {
+        const Message *const first = Find(each.first), *const next = NextOf(each);
+        const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!next || next->tells.contains(drug));
+        // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
+        const bool stays = id || (first ? !IsAlone(each.record) && IsCorrection(*first) : each.state != ToTelephone);
+        if (each.drug == drug && isGiven && each.time > own && isSeen(each.record))
+            last = std::max(last, first ? (stays ? first->created : first->left) : !stays ? DateTime() : each.state == OnPaper ? each.written : each.since);
+    }
     return last;
 }
 
@@ -353,7 +372,9 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
     for (const Message &each : messages)
         if (!IsReplaced(each))
             for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
-                const auto isThere = [&](const Message &other) { return other.record == each.record && other.receiver == each.receiver && other.state == HasCome; };
+                const auto isThere = [&](const Message &other) {         // a drug that is sent alone is given anew each time
+                    return other.record == each.record && other.receiver == each.receiver && other.state == HasCome && !IsAlone(each.record);
+                };
                 const Message *const otherwise = Last([&](const Message &other) { return isThere(other) && !other.tells.value(drug).GivesLike(told); });
                 const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
                     return &other == &each || (isThere(other) && (!otherwise || other.id > otherwise->id));
@@ -431,7 +452,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
-                                 State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Since")});
+                                 State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Since"), rows.Date("Written")});
         }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)

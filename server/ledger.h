@@ -72,6 +72,7 @@ public:
     // What has become of a drug
     struct Fate {
         TakenDrug former;               // see Former
+        bool isToBeCorrected = false;   // by a message that waits
         bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
@@ -81,7 +82,8 @@ public:
     // When another record, later than this, has last given it, too. None: it is about to be written.
     DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
     TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
-    QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it
+    QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it, as TextOf has them
+    static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
     QMap<int, bool> NotReadOut(DataRowID form) const;
     bool Has(DataRowID record, int drug) const;         // still
@@ -118,6 +120,7 @@ private:
         // Since when the receiver has the drug so, and as much of it, by this record without a break, however often that was corrected, or the form gives it so
         int first = 0;                  // message
         DateTime since = {};
+        DateTime written = {};          // a form by hand. It may have been printed anew then
     };
     struct Record {
         int version = 0;
@@ -133,8 +136,10 @@ private:
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
+    const Telling *LastThere(int drug, const IsSeen &isSeen) const;            // at the pharmacy
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
+    bool GivesAgain(DataRowID record, int drug) const;  // when it goes out once more
     const Message *NextOf(const Telling &told) const;   // that corrects it at its receiver, or will; or none
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     // By a message up to that one; with the receiver, or any; the drug, or anything

@@ -228,7 +228,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
     // A former prescription of it may have left while he was choosing the receiver.
     if (const QString since = ledger.HasComeSince(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 is in another prescription meanwhile. This one is not sent.").arg(since));
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 is already in another prescription. This one is not sent.").arg(since));
     const int id = CreateMessage(call, message);
     Ledger::Message next{.id = id, .record = row, .receiver = message.address};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});

@@ -325,7 +325,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
         const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
         const QString former = sent.Text("Former");
         if (!former.isEmpty())
-            told << PharmacyGoesOnWith(former);
+            told << (sent.Bool("IsToBeCorrected") ? tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(former) : PharmacyGoesOnWith(former));
         if (mayStillLeave && !own.mayBeHeld)            // else he has heard that the new one waits if the other one has left
             told << Module().IfItLeaves(drug.DisplayName());
         else if (isCalledBack && (!waits.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned

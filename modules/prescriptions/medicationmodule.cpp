@@ -175,7 +175,7 @@ QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 
 bool MedicationModule::MayLeaveTwice(const QString &drugs)
 {
-    return IsOnPurpose({tr("Meanwhile in another prescription: %1.").arg(drugs), tr("Do you want to prescribe that again?")});
+    return IsOnPurpose({tr("Already in another prescription: %1.").arg(drugs), tr("Do you want to prescribe that again?")});
 }
 
 // While the message folder was silent the pharmacy may have got the former prescription. What is refused the server does not send.

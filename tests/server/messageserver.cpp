@@ -539,7 +539,7 @@ private slots:
             const int message = office.Prescribe(forms, office.Add(entries, entry, 515));
             office.network.Fetch();
             const DataRowID sent(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
-            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov" : "");
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov (1x1 when necessary)" : "");
         }
 
         // Nor is it another dose when the list has got the words since.
@@ -899,7 +899,7 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString(sent.Text("Former") == "Penprov" ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
+                    return QString(sent.Text("Former").startsWith("Penprov") ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
                            + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);
@@ -912,7 +912,7 @@ private slots:
                          qPrintable(QString("%1 %2: %3").arg(entries).arg(steps, listed.join('|'))));
                 if (former)
                     QCOMPARE(steps + office.sender->GetSentVersions(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt()))
-                                         .Text("Former"), steps + QString(former));
+                                         .Text("Former").section(" (", 0, 0), steps + QString(former));
                 office.Run("UPDATE DataRow SET Private = 1, UnitID = 3, OwnerID = 12 WHERE PatientID = 515");
                 QCOMPARE(ask(office.Open(13, 4)), "");          // another unit may not read it
                 QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));
@@ -1052,7 +1052,7 @@ private slots:
                         office.SendRecord(asked, Office::MessageType(forms), north, 0);
                         QFAIL("It was sent.");
                     } catch (const Error &error) {
-                        QVERIFY2(error.Text().contains("is in another prescription meanwhile"), qPrintable(error.Text()));
+                        QVERIFY2(error.Text().contains("is already in another prescription"), qPrintable(error.Text()));
                     }
                 office.messages->CancelOutMessage(office.anna, another);
                 QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), 1);

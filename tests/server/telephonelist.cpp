@@ -146,7 +146,7 @@ private slots:
         // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
         row("EFDTD", "cDolprov1x3r", "", true);
         row("EFDTOW", "rr");
-        row("EFDBT", "rr");
+        row("EFDZBT", "rDolprov1x3r", "", true);
         row("EFHDT", "rr");
         row("EFGT", "rDolprov1x3r", "", true);
         row("EFEFHD", "", "", true);

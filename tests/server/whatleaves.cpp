@@ -815,7 +815,7 @@ private:
             send();
         } catch (const Error &error) {
             const auto isTold = [&](int line) { return now_.IsTold(line, 0, letter); };
-            if (!error.Text().contains("in another prescription meanwhile") || (!hasComeSince && std::ranges::none_of(lines, isTold)))
+            if (!error.Text().contains("already in another prescription") || (!hasComeSince && std::ranges::none_of(lines, isTold)))
                 throw;
             steps.last() += ", but the pharmacy has it";
             letter.isCanceled = wasCanceled;

@@ -314,7 +314,7 @@ private slots:
         const Answers answers;
         QWidget &again = *desk.Edit(refused);
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
-        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg is in another prescription meanwhile. This one is not sent."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg is already in another prescription. This one is not sent."), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
 
         // Nobody has to telephone when the pharmacy has it in the same dosage.
@@ -348,7 +348,7 @@ private slots:
         AnswerDialog([](QWidget &printers) { TestPrinter::Confirm(), Trigger(printers, "btnOk"); });
         const Answers answers{mrYes, mrNo};
         QVERIFY(InLine(*desk.Edit(paper), "cmbDosage", "2 tabletter") && Trigger(*desk.Front(), "btnSave"));
-        QCOMPARE(answers.texts.value(1), "Meanwhile in another prescription: Penprov 800 mg.\r\nDo you want to prescribe that again?");
+        QCOMPARE(answers.texts.value(1), "Already in another prescription: Penprov 800 mg.\r\nDo you want to prescribe that again?");
         QVERIFY(!printer.jobs && desk.Set(paper)[0].Int("Version") == 1);
     }
 

@@ -994,7 +994,7 @@ private slots:
         QWidget &former = *desk.Edit(replaced);
         QVERIFY(TypeInLine(former, "edtDosage", "2x2") && Trigger(former, "btnSave"));
         QVERIFY2(answers.texts.filter("the prescription for the pharmacy has the former one").size() == 1, qPrintable(answers.texts.join('|')));
-        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg is in another prescription meanwhile."));         // before he chooses a pharmacy
+        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg is already in another prescription."));         // before he chooses a pharmacy
     }
 
     // The patient could fetch it twice.
@@ -1023,7 +1023,7 @@ private slots:
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
             const Answers answers;
-            const QString refusal = "Dolprov 500 mg is in another prescription meanwhile. This one is not sent.\r\n";
+            const QString refusal = "Dolprov 500 mg is already in another prescription. This one is not sent.\r\n";
             Type(again, "EditInfo", "Ring");
             Trigger(again, "btnSave");          // he is asked for no pharmacy
             QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
@@ -1145,7 +1145,7 @@ private slots:
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
-            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.";
+            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.";
             const auto renew = [&](const char *output) -> QWidget * {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget *const renewal = desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
@@ -1255,7 +1255,7 @@ private slots:
             QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
             QCOMPARE(GetSent(renewed).open, "");
             QCOMPARE(answers.texts.mid(*way == 'P'),
-                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."
+                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that."
                                            : "The prescription of Dolprov 500 mg that waited does not leave any more."));
         }
     }
@@ -1326,7 +1326,7 @@ private slots:
                 return answers.texts.filter("prescribe that again").join('|');
             };
             const auto gone = [&] { return std::pair(printer.jobs + folders.Waiting() - waiting, desk.Form(former.value)[0].Int("Version")); };
-            const QString question = asked.isEmpty() ? none : "Meanwhile in another prescription: " + asked + ".\r\nDo you want to prescribe that again?";
+            const QString question = asked.isEmpty() ? none : "Already in another prescription: " + asked + ".\r\nDo you want to prescribe that again?";
             if (!asked.isEmpty())
                 QVERIFY2(save(mrNo) == question && gone() == std::pair(0, 1), row);
             QVERIFY2(save(mrYes) == question && gone() == std::pair(old == 'K' ? 0 : 1, 2), row);
@@ -1467,7 +1467,7 @@ private slots:
                 QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             }
             QVERIFY(isCorrected ? correct(*desk.Edit(desk.Newest("PrescSVForm"))) : renew("1x1"));
-            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that."));
             QVERIFY(!GetSent(DataRowID(first)).waitsFor);
         }
     }
@@ -1477,8 +1477,8 @@ private slots:
     {
         const QString goesOn = "%1, and goes on with it. Only a call can stop that.", paper = "The former prescription of Dolprov 500 mg on paper can still be dispensed.",
                       maybe = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. Only a call can stop that.";
-        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg")),
-                                                   {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg")},
+        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg (1x3)")),
+                                                   {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg (1x3)")},
                                                    {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
             for (const bool hasExpired : {false, true}) {
                 Prescriber desk;
@@ -1533,7 +1533,7 @@ private slots:
         Ask(&IPrescSV::DiscontinuePrescription, other, 1, AnyUserID(desk.session.user.userID), Today(), {});
         answers.texts.clear();
         QVERIFY(!folders.Waiting() && renew("1x1", {DataRowID(desk.Newest("PrescSV"))}));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that."));
     }
 
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
@@ -1547,7 +1547,7 @@ private slots:
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.\r\n"
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.\r\n"
                                             "The new dosage has not been sent."));
         QVERIFY(!GetSent(id).waitsFor);
 
@@ -1592,8 +1592,8 @@ private slots:
             const Answers no{mrNo};
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
-            QStringList told(isSame ? "Meanwhile in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
-                                    : "The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.");
+            QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
+                                    : "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.");
             if (!rest.isEmpty())
                 told << rest;
             QCOMPARE(no.texts, told);
@@ -1625,7 +1625,7 @@ private slots:
             QVERIFY(TypeQuantity(renewal, 0, "1") && !folders.Fetch().isEmpty() && folders.SetSilent(false));
             const Answers answers{mrNo, mrYes};
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 2);
-            QCOMPARE(answers.texts, QStringList("Meanwhile in another prescription: Dolprov 500 mg, Lipiprov 20 mg.\r\nDo you want to prescribe that again?"));
+            QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg, Lipiprov 20 mg.\r\nDo you want to prescribe that again?"));
             QVERIFY(answers.proposed == mbNo && (*output == 'e' ? Send(renewal) : Trigger(renewal, "btnSave")));
             QVERIFY(answers.texts.size() == 2 && desk.Count("PrescSVForm") == 3 && folders.Waiting() == (*output == 'e'));
         }
@@ -1654,9 +1654,9 @@ private slots:
             desk.WriteAgain("P");
         const Answers answers{mrNo};
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
-        QCOMPARE(answers.texts, QStringList("Meanwhile in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
-        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg, and goes on with it. Only a call can stop that.\r\n"
+        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.\r\n"
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
     }
 
@@ -1680,14 +1680,14 @@ private slots:
         QWidget &correction = *desk.Edit(old);
         QVERIFY(TypeQuantity(correction, 0, "4"));
         Send(correction);
-        QVERIFY2(answers.texts.last().startsWith("Meanwhile in another prescription: Dolprov 500 mg.") && !folders.Waiting(), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Already in another prescription: Dolprov 500 mg.") && !folders.Waiting(), qPrintable(answers.texts.join('|')));
     }
 
     // What was written yesterday gives its drugs today when it is printed, telephoned or corrected today.
     void whatAnOldFormGivesTodayNobodyRenewsUnasked_data()
     {
         QTest::addColumn<QString>("way");
-        for (const char *const way : {"printed", "telephoned", "more packages", "valid again", "another drug"})
+        for (const char *const way : {"printed", "printed anew", "telephoned", "more packages", "valid again", "another drug"})
             QTest::newRow(way) << way;
     }
     void whatAnOldFormGivesTodayNobodyRenewsUnasked()
@@ -1695,11 +1695,13 @@ private slots:
         QFETCH(QString, way);
         SendingPrescriber desk;
         const MessageFolders folders(desk.clinic);
-        const bool isTelephoned = way == "telephoned", isPrinted = way == "printed";
+        const bool isTelephoned = way == "telephoned", isPrinted = way.startsWith("printed");
         QWidget &form = *desk.New(isTelephoned ? "Telephone prescription" : "e-Prescription");
         QVERIFY(way != "another drug" || (Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1")));
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && (isTelephoned ? Trigger(form, "btnSave") : Send(form)));
         QVERIFY(isTelephoned || isPrinted || !folders.Fetch().isEmpty());
+        if (way == "printed anew")
+            desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'P' WHERE DataRowID = ?", {desk.Newest("PrescSVForm")});
         BecomeYesterdays(desk.clinic);
         const Answers answers{mrYes, mrYes, mrYes, mrYes};
         if (isTelephoned) {
@@ -1707,6 +1709,7 @@ private slots:
         } else if (isPrinted) {
             auto [head, lines, packages] = desk.Form();
             head.Set("DeliveryType", "P");
+            head.Set("PrescribersComment", "Igen");
             Ask(&IPrescSV::SavePrescriptionForm, head, lines, packages);
         } else {
             if (way == "valid again")
@@ -1740,6 +1743,28 @@ private slots:
         SetNow(Now().AddMinutes(1));
         AnswerDialog([&](QWidget &dialog) { QVERIFY(!folders.Fetch().isEmpty() && Type(dialog, "cmbReciver", "Apoteket Norr") && Trigger(dialog, "btnOK")); });
         QVERIFY(Trigger(renewal, "btnSave") && folders.Waiting() == 1);
+        QVERIFY2(answers.texts.filter("prescribe that again").size() == 1, qPrintable(answers.texts.join('|')));
+    }
+
+    // Its first correction has not left yet, and he has telephoned the drug, too.
+    void whoCorrectsAFormOnceMoreIsAskedOnce()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        BecomeYesterdays(desk.clinic);
+        const int old = desk.Newest("PrescSVForm");
+        Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
+        QVERIFY(TypeInLine(*desk.Edit(old), "edtDosage", "1x2") && Send(*desk.active->GetActiveFrame()) && folders.Waiting() == 1);
+        SetNow(Now().AddMinutes(1));
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
+        QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
+        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg (1x3) until the correction leaves that waits in the outbox.");
+        SetNow(Now().AddMinutes(1));
+        answers.texts.clear();
+        QVERIFY(TypeQuantity(*desk.Edit(old), 0, "4") && Send(*desk.active->GetActiveFrame()));
         QVERIFY2(answers.texts.filter("prescribe that again").size() == 1, qPrintable(answers.texts.join('|')));
     }
 
@@ -1799,12 +1824,12 @@ private slots:
                 AnswerDialog([&](QWidget &dialog) { QVERIFY(!folders.Fetch().isEmpty() && Type(dialog, "EditPassword", "prova") && Trigger(dialog, "btnOK")); });
             QVERIFY(isTyping || !folders.Fetch().isEmpty());
 
-            const QString question = "Meanwhile in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?";
+            const QString question = "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?";
             const QueuedSending fromList{renewal, 1, 0};
             const Answers no{mrNo};
             const auto send = [&] { return desk.active->FindModule(miPrescription)->ProcessDataRow(renewal); };
             QVERIFY(!send() && !folders.Waiting() && GetSent(renewal).waitsFor);
-            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg is in another prescription meanwhile. This one is not sent." : question));
+            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg is already in another prescription. This one is not sent." : question));
             desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
             const Answers yes{mrYes};
             QVERIFY(send() && folders.Waiting() == 1);
@@ -1834,7 +1859,7 @@ private slots:
             QVERIFY(isTakenOff ? Trigger(editor, "btnDelete") : TypeInLine(editor, "edtDosage", "1x1"));
             const Answers answers{agrees ? mrYes : mrNo};
             QVERIFY(Send(editor) && folders.Waiting() == agrees && !GetSent(renewed).waitsFor == agrees);
-            QCOMPARE(answers.texts.value(0), "Meanwhile in another prescription: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
+            QCOMPARE(answers.texts.value(0), "Already in another prescription: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
         }
     }
 
@@ -1980,10 +2005,10 @@ private slots:
                 QVERIFY(Trigger(again, "btnDelete") && Send(again));
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
-            const QString told = isDeleted ? goesOn.arg("Dolprov 500 mg, Lipiprov 20 mg") : goesOn.arg("Dolprov 500 mg") + "\r\n" + goesOn.arg("Lipiprov 20 mg");
+            const QString told = isDeleted ? goesOn.arg("Dolprov 500 mg (1x3), Lipiprov 20 mg (1x2)") : goesOn.arg("Dolprov 500 mg (1x3)") + "\r\n" + goesOn.arg("Lipiprov 20 mg (1x2)");
             QVERIFY2(answers.texts.size() == 1 + isDeleted && answers.texts.last() == told, qPrintable(answers.texts.join('|')));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
-            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg")));
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (1x2)")));
         }
     }
 
