@@ -154,7 +154,7 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
            || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<bool(const Sent &sent)> &isRefused)
+void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<QString(const Sent &sent)> &refusalOf)
 {
     if (editor_.IsNew() || !Sends())
         return;
@@ -162,11 +162,11 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
     if (sent.state == Sent::formerVersion)
         told_ = sent.lastLeft;
     const bool isThere = sent.state == Sent::thisVersion && sent.hasLeft && editor_.IsAsStored();           // the receiver has all of it
-    const bool refuses = isRefused && !sent.refusal.isEmpty() && isRefused(sent);
+    const QString refusal = refusalOf && !sent.refusal.isEmpty() ? refusalOf(sent) : QString();
+    const bool refuses = !refusal.isEmpty();
     if (refuses && !(sent.waitsFor && isThere)) {
         if (!sent.waitsFor)             // else he hears it after the save, with the drugs that are still to be sent
-            MessageDlgDefault(sent.refusal + (sent.sentSince.isEmpty() ? QString() : "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.")),
-                              mtWarning, mbOK);
+            MessageDlgDefault(refusal, mtWarning, mbOK);
         return Propose(cbSend, false);
     }
     const QString question = sent.state == Sent::thisVersion ? ofThisVersion

@@ -81,7 +81,7 @@ public:
     bool MayLeaveAgain(const QString &hasBeenSent, const std::function<bool(const Sent &sent)> &isTold);
     // No takes the tick away. "resend" is asked after what has been sent, "ofUnsent" where nothing has, unless a change of what stands on "To send" is saved,
     // or a drug of it has been sent since: that is asked when it leaves. A form that is refused, as it stands in the editor, is not offered.
-    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<bool(const Sent &sent)> &isRefused = {});
+    void AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent = {}, const std::function<QString(const Sent &sent)> &refusalOf = {});
 
 private:
     friend EditFrameBase;

@@ -61,7 +61,7 @@ private:
 
     QList<PrescEntry> TakenOff() const override;
     bool AskForOutput() override;
-    bool IsRefused(const Sent &sent) const override;
+    QString Refusal(const Sent &sent) const override;
     bool IsGivenOut() const override;
     ListChange ChangeOfList(const DrugLine &line) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;

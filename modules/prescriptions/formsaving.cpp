@@ -59,11 +59,17 @@ bool FormEditor::AskForOutput()
 }
 
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
-bool FormEditor::IsRefused(const Sent &sent) const
+QString FormEditor::Refusal(const Sent &sent) const
 {
-    return std::ranges::any_of(lines_, [&](const DrugLine *line) {
+    const auto refused = std::ranges::find_if(lines_, [&](const DrugLine *line) {
         return sent.refusal.startsWith(line->DisplayName()) && (!sent.sentSince.isEmpty() || !IsTyped(*line));
     });
+    if (refused == lines_.end())
+        return {};
+    if (!sent.sentSince.isEmpty())
+        return sent.refusal + "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.");
+    const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), (*refused)->Listed);
+    return sent.refusal + (taken && taken->IsCurrent() ? "\r\n" + tr("Type that on the form, too, and it can be sent.") : QString());
 }
 
 bool FormEditor::IsGivenOut() const

@@ -259,7 +259,7 @@ template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)
     outputs.cbSend->setEnabled(isElectronic);
     outputs.cbSend->setChecked(isElectronic);
     outputs.AskAgain(LinesEditor::tr("Would you like to send modified prescriptions ?"), LinesEditor::tr("Do you wish to resend this version ?"),
-                     isProposed ? question : QString(), [this](const Sent &sent) { return IsRefused(sent); });
+                     isProposed ? question : QString(), [this](const Sent &sent) { return Refusal(sent); });
 }
 
 template<class Editor> bool WithForm<Editor>::WantsPaper() const

@@ -87,7 +87,7 @@ protected:
     bool PrintBy(PaperFormsDialog &dialog);             // for PrintForm
     virtual bool ChooseReceiver() = 0;                  // says DataChanged when the record has to learn of it
     virtual void WriteFormHead(Recordset &head) const = 0;
-    virtual bool IsRefused(const Sent &sent) const { return false; }    // as its lines stand here
+    virtual QString Refusal(const Sent &sent) const { return {}; }      // as its lines stand here; empty: it can leave
     virtual bool MayGiveOut() { return true; }          // asked last, with paper or message ready to go
     QVariantList Paper() const override { return Editor::Paper() << EditInfo->text(); }
 

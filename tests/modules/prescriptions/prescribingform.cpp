@@ -1556,6 +1556,19 @@ private slots:
                         {id, Now()});
         QVERIFY(GetSent(id).waitsFor && Trigger(*desk.Edit(id.value), "btnSave"));
         QVERIFY2(!GetSent(id).waitsFor && answers.texts.size() == 3, qPrintable(answers.texts.join('|')));
+
+        // Another amount of the other drug leaves with the new dosage. A drug that was discontinued cannot be taken off here.
+        for (const bool isStopped : {false, true}) {
+            if (isStopped)
+                Ask(&IPrescSV::DiscontinuePrescription, DataRowID(desk.Newest("PrescSV")), 1, AnyUserID(desk.session.user.userID), Today(), {});
+            const Answers refused{mrOk};
+            QWidget &correction = *desk.Edit(id.value);
+            FocusLine(correction, 1);
+            QVERIFY(TypeQuantity(correction, 0, isStopped ? "5" : "4") && Trigger(correction, "btnSave"));
+            QCOMPARE(refused.texts.last(), isStopped ? "Dolprov 500 mg has been discontinued. The prescription is not sent."
+                                                     : "Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
+                                                       "Type that on the form, too, and it can be sent.");
+        }
     }
 
     // The pharmacy may take the former prescription before the message folder answers again.
