@@ -14,7 +14,8 @@ struct Lists : Pharmacy {
             for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next()) {
                 const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
                 said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
-                said += isNoted ? notes.Text("Former") + notes.Text("Dosage") + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
+                said += isNoted ? notes.Text("Former") + notes.Text("Dosage") + (notes.Bool("IsToBeCorrected") ? "!" : "")
+                                    + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
             }
             forms << said;
         }
@@ -40,7 +41,7 @@ private slots:
     // The folder falls silent, or answers: 'Z'. The next desk has a clock that is five minutes behind: '<'.
     // 'I': what was prescribed until then has expired. 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
     // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
-    // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it.
+    // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it ('!': until a correction has left).
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
     {
         QTest::addColumn<QString>("toTelephone");
@@ -146,7 +147,7 @@ private slots:
         // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
         row("EFDTD", "cDolprov1x3r", "", true);
         row("EFDTOW", "rr");
-        row("EFDZBT", "rDolprov1x3r", "", true);
+        row("EFDZBT", "rDolprov1x3!r", "", true);
         row("EFHDT", "rr");
         row("EFGT", "rDolprov1x3r", "", true);
         row("EFEFHD", "", "", true);

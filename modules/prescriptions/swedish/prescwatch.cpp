@@ -150,6 +150,8 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
             QStringList warnings;
             if (const QString former = isNoted ? FormerIn(notes) : QString(); !former.isEmpty())
                 warnings << tr("The pharmacy still has %1").arg(former);
+            if (isNoted && notes.Bool("IsToBeCorrected"))
+                warnings << tr("A correction of that prescription waits in the outbox");
             if (isNoted && notes.Bool("MayHaveLeft"))
                 warnings << tr("The message folder does not answer. Ask the pharmacy whether it has this already");
             row->GetCell(colDosage)->SetText(!isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))

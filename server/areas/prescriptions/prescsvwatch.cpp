@@ -25,7 +25,7 @@ public:
         const QMap<int, bool> notReadOut = ledger.NotReadOut(row);
         using enum FieldType;
         Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo},
-                         {"MayHaveLeft", Boolean}});
+                         {"IsToBeCorrected", Boolean}, {"MayHaveLeft", Boolean}});
         SqlValues values{row};
         const QString visible = DataRows(call).Visible({}, values);
         const auto isSeen = [&](DataRowID record) {
@@ -35,9 +35,10 @@ public:
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID");
             const bool isReadOut = !notReadOut.contains(entry);
-            const auto [former, mayHaveLeft] = std::pair(ledger.Former(ledger.DrugOf(entry), isSeen), ledger.FateOf(ledger.DrugOf(entry), isSeen).mayStillLeave);
-            if (!isReadOut || mayHaveLeft || !former.name.isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former.DisplayName(), former.shortDosage, former.dosage, mayHaveLeft});
+            const Ledger::Fate fate = ledger.FateOf(ledger.DrugOf(entry), isSeen);
+            if (!isReadOut || fate.mayStillLeave || !fate.former.name.isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.DisplayName(), fate.former.shortDosage, fate.former.dosage, fate.isToBeCorrected,
+                              fate.mayStillLeave});
         }
         drugs.First();
         return drugs;
