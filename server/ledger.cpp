@@ -250,19 +250,17 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     return fate;
 }
 
-// Paper gives all its drugs again, a correction only what the receiver does not have so by it. What waits is asked about when it leaves.
-bool Ledger::GivesAgain(DataRowID id, int drug) const
+int Ledger::VersionThere(DataRowID id, int drug) const
 {
-    const auto isOnPaper = [&](const Telling &each) { return each.record == id && each.state == OnPaper; };
-    const auto isSoThere = [&](const Telling &each) { return each.record == id && each.state == HasCome && each.isTaken && !each.hasExpired; };
-    const Message *const own = Last([&](const Message &each) { return each.record == id; });
-    return LastOf(drug, isOnPaper) || (IsThere(id, INT_MAX) && own->state != Waits && !LastOf(drug, isSoThere));
+    const Telling *const there = LastOf(drug, [&](const Telling &each) { return each.record == id && each.state == HasCome && each.isTaken && !each.hasExpired; });
+    return there ? there->message->version : 0;
 }
 
 DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
 {
-    if (id && !GivesAgain(id, drug))
-        return {};
+    const auto isOnPaper = [&](const Telling &each) { return each.record == id && each.state == OnPaper; };
+    if (id && !LastOf(drug, isOnPaper) && (!IsThere(id, INT_MAX) || Last([&](const Message &each) { return each.record == id; })->state == Waits))
+        return {};                      // that is asked about when it leaves
     Time own(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)

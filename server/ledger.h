@@ -81,6 +81,7 @@ public:
     Fate FateOf(int drug, const IsSeen &isSeen) const;
     // When another record, later than this, has last given it, too. None: it is about to be written.
     DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
+    int VersionThere(DataRowID record, int drug) const;                // by which its receiver has the drug as the patient takes it; none: 0
     TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
     QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it, as TextOf has them
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
@@ -139,7 +140,6 @@ private:
     const Telling *LastThere(int drug, const IsSeen &isSeen) const;            // at the pharmacy
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
-    bool GivesAgain(DataRowID record, int drug) const;  // when it goes out once more
     const Message *NextOf(const Telling &told) const;   // that corrects it at its receiver, or will; or none
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     // By a message up to that one; with the receiver, or any; the drug, or anything

@@ -219,7 +219,10 @@ DateTime DrugsEditor::GivenBeside(const DrugLine &line) const
 {
     // Who telephones sees on his list what a newer one has.
     const bool isAsked = line.Origin == loCopiedCurrent || (line.Origin == loFormLine && stored_.Text("DeliveryType") != "T");
-    return isAsked && line.Taken && line.Taken->IsTakenLike(Told(line)) ? Module().GetSentDrug(line.Taken->id, dataRowID).Date("GivenBeside") : DateTime();
+    if (!isAsked || !line.Taken || !line.Taken->IsTakenLike(Told(line)))
+        return {};
+    const Recordset sent = Module().GetSentDrug(line.Taken->id, dataRowID);
+    return SaysAsMuch(line, sent.Int("VersionThere")) ? DateTime() : sent.Date("GivenBeside");
 }
 
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)

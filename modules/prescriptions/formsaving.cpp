@@ -80,6 +80,22 @@ bool FormEditor::IsGivenOut() const
     return !sent.IsToLeave() && !sent.IsCanceled();
 }
 
+bool FormEditor::SaysAsMuch(const DrugLine &line, int version) const
+{
+    const auto amounts = [](const RecordRows &form) {
+        QList<QStringList> all;
+        for (const PrescFormLine &each : KnownOfRows<PrescFormLine>(form.children[0]))
+            all << QStringList{each.DisplayName(), QString::number(each.iteration), each.quantityText}
+                       + PackageTexts(KnownOfRows<PrescPackage>(form.children[1]), each, 0);
+        return all;
+    };
+    if (!version)
+        return false;
+    RecordRows typed = MakeForm();
+    static_cast<const FormLine &>(line).WritePrescriptionLine(typed.children[0], typed.children[1], line.Listed.id);
+    return amounts(Module().GetForm(dataRowID, version)).contains(amounts(typed)[0]);
+}
+
 RecordRows FormEditor::MakeForm() const
 {
     if (IsNew() ? LinesOnForm().isEmpty() : !Module().IsForm(stored_))

@@ -154,7 +154,8 @@ private:
     {
         const QString dosage = Dosage(drug);
         const bool isTyped = !written_[drug].contains(Written(changed, dosage));
-        const DateTime beside = drugs->GetSentDrug(anna, taken[drug], changed).Date("GivenBeside");
+        const Recordset sent = drugs->GetSentDrug(anna, taken[drug], changed);
+        const DateTime beside = sent.Int("VersionThere") ? DateTime() : sent.Date("GivenBeside");       // the amount is always the same
         return {drug, beside > (changed ? DateTime() : Today()), way == 'P' || !Gives()[drug].contains({changed, dosage, pharmacy.value}),
                 changed && isTyped ? QSet<Given>() : knows_[changed][drug]};
     }

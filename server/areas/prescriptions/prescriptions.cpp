@@ -214,9 +214,10 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         }
     const Ledger::Fate fate = ledger.FateOf(number, isOther);
     using enum FieldType;
-    Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean},
-                      {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({Ledger::TextOf(fate.former), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(ledger.GivenBeside(own, number, isOther)), fate.mayStillLeave, fate.isCalledBack,
+    Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
+                      {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
+    answer.AddRow({Ledger::TextOf(fate.former), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(ledger.GivenBeside(own, number, isOther)),
+                   ledger.VersionThere(own, number), fate.mayStillLeave, fate.isCalledBack,
                    forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(',')});
     answer.First();
     return answer;

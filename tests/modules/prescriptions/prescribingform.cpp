@@ -903,7 +903,7 @@ private slots:
                                                  {FirstDeleted, "1x1", Leaves}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
-            const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
+            const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3"));
             QVERIFY((before != ListTidied || TypeInLine(form, "memDosage", "1 tablett\n3 gånger om dagen")) && Send(form));
@@ -1768,7 +1768,7 @@ private slots:
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
         BecomeYesterdays(desk.clinic);
         const int old = desk.Newest("PrescSVForm");
-        Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
+        Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
         QVERIFY(TypeInLine(*desk.Edit(old), "edtDosage", "1x2") && Send(*desk.active->GetActiveFrame()) && folders.Waiting() == 1);
         SetNow(Now().AddMinutes(1));
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
@@ -1779,6 +1779,36 @@ private slots:
         answers.texts.clear();
         QVERIFY(TypeQuantity(*desk.Edit(old), 0, "4") && Send(*desk.active->GetActiveFrame()));
         QVERIFY2(answers.texts.filter("prescribe that again").size() == 1, qPrintable(answers.texts.join('|')));
+        desk.Show(0, 0);                // who makes the call hears of the correction, too
+        auto *const calls = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
+        QStringList rows;
+        for (int i = 0; i < calls->TreeList->GetRowCount(); ++i)
+            rows << calls->TreeList->GetRow(i)->GetText(0);
+        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg, 1x3", "A correction of that prescription waits in the outbox"}));
+    }
+
+    // The pharmacy has the newer one, too. What is corrected beside the amount gives him nothing more.
+    void whoRaisesTheAmountOfAnOldFormIsAskedAboutTheNewerOne()
+    {
+        for (const auto &[field, text] : {std::pair("SpinEditRepeat", "4"), {"", "4"}, {"memComment", "at night"}}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            BecomeYesterdays(desk.clinic);
+            const int old = desk.Newest("PrescSVForm");
+            const Answers answers{mrOk, mrYes, mrNo};
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
+            QVERIFY2(answers.texts.isEmpty(), qPrintable(answers.texts.join('|')));
+            QWidget &correction = *desk.Edit(old);
+            QVERIFY(*field ? TypeInLine(correction, field, text) : TypeQuantity(correction, 0, text));
+            const bool isMore = *field != 'm';
+            Send(correction);
+            QVERIFY2(folders.Waiting() == !isMore, qPrintable(answers.texts.join('|')));
+            QCOMPARE(answers.texts.filter("Already in another prescription: Dolprov 500 mg.").size(), isMore ? 1 : 0);
+        }
     }
 
     // He takes it as before again: the old prescription was there when this one was written.
