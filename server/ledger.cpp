@@ -252,26 +252,28 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
 
 int Ledger::VersionThere(DataRowID id, int drug) const
 {
-    const Telling *const there = LastOf(drug, [&](const Telling &each) { return each.record == id && each.state == HasCome && each.isTaken && !each.hasExpired; });
+    const Telling *const there = LastOf(drug, [&](const Telling &each) { return each.record == id && each.message && each.isTaken && !each.hasExpired && Counts(each); });
     return there ? there->message->version : 0;
 }
 
 DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
 {
     const auto isOnPaper = [&](const Telling &each) { return each.record == id && each.state == OnPaper; };
-    if (id && !LastOf(drug, isOnPaper) && (!IsThere(id, INT_MAX) || Last([&](const Message &each) { return each.record == id; })->state == Waits))
-        return {};                      // that is asked about when it leaves
-    Time own(id, 0);
+    if (id && !LastOf(drug, isOnPaper) && !IsThere(id, INT_MAX))
+        return {};                      // he is asked when it leaves, also about what has come since a message of it that waits, or came back
+    const Message *const own = Last([&](const Message &each) { return each.record == id; });
+    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && (each.first > own->id || each.since >= own->created); };
+    Time written(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)
-            own = Time(id, line.entry);
+            written = Time(id, line.entry);
     DateTime last;
     for (const Telling &each : tellings_) {
         const Message *const first = Find(each.first), *const next = NextOf(each);
         const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!next || next->tells.contains(drug));
         // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
         const bool stays = id || (first ? !IsAlone(each.record) && IsCorrection(*first) : each.state != ToTelephone);
-        if (each.drug == drug && isGiven && each.time > own && isSeen(each.record))
+        if (each.drug == drug && isGiven && each.time > written && !isAskedLater(each) && isSeen(each.record))
             last = std::max(last, first ? (stays ? first->created : first->left) : !stays ? DateTime() : each.state == OnPaper ? each.written : each.since);
     }
     return last;

@@ -81,7 +81,7 @@ public:
     Fate FateOf(int drug, const IsSeen &isSeen) const;
     // When another record, later than this, has last given it, too. None: it is about to be written.
     DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
-    int VersionThere(DataRowID record, int drug) const;                // by which its receiver has the drug as the patient takes it; none: 0
+    int VersionThere(DataRowID record, int drug) const;                // by which its receiver has the drug as the patient takes it, or will; none: 0
     TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
     QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it, as TextOf has them
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two

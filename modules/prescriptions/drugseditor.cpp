@@ -222,7 +222,7 @@ DateTime DrugsEditor::GivenBeside(const DrugLine &line) const
     if (!isAsked || !line.Taken || !line.Taken->IsTakenLike(Told(line)))
         return {};
     const Recordset sent = Module().GetSentDrug(line.Taken->id, dataRowID);
-    return SaysAsMuch(line, sent.Int("VersionThere")) ? DateTime() : sent.Date("GivenBeside");
+    return GivesMore(line, sent.Int("VersionThere")) ? sent.Date("GivenBeside") : DateTime();
 }
 
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)

@@ -51,7 +51,7 @@ protected:
     // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
     bool MayGoOnWith(const QList<DrugLine *> &lines, bool leaves);     // what stands in the fields; else it stays here
     DateTime GivenBeside(const DrugLine &line) const;
-    virtual bool SaysAsMuch(const DrugLine &line, int version) const { return false; }          // of its drug as that version of the form; 0: there is none
+    virtual bool GivesMore(const DrugLine &line, int version) const { return true; }            // of its drug than that version of the form; 0: there is none
     bool MayLeaveTwice(const QList<DrugLine *> &lines);                // what he gives may have left in another one meanwhile, or a colleague has prescribed it
     void TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now);
 

@@ -63,7 +63,7 @@ private:
     bool AskForOutput() override;
     QString Refusal(const Sent &sent) const override;
     bool IsGivenOut() const override;
-    bool SaysAsMuch(const DrugLine &line, int version) const override;
+    bool GivesMore(const DrugLine &line, int version) const override;
     ListChange ChangeOfList(const DrugLine &line) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;
     bool IsUntold(const PrescEntry &entry) const;

@@ -80,20 +80,28 @@ bool FormEditor::IsGivenOut() const
     return !sent.IsToLeave() && !sent.IsCanceled();
 }
 
-bool FormEditor::SaysAsMuch(const DrugLine &line, int version) const
+bool FormEditor::GivesMore(const DrugLine &line, int version) const
 {
+    using Amounts = QMap<QString, int>;                 // of each package of the drug, or how often it is dispensed
     const auto amounts = [](const RecordRows &form) {
-        QList<QStringList> all;
-        for (const PrescFormLine &each : KnownOfRows<PrescFormLine>(form.children[0]))
-            all << QStringList{each.DisplayName(), QString::number(each.iteration), each.quantityText}
-                       + PackageTexts(KnownOfRows<PrescPackage>(form.children[1]), each, 0);
+        QList<Amounts> all;
+        for (const PrescFormLine &each : KnownOfRows<PrescFormLine>(form.children[0])) {
+            Amounts given;
+            for (const PrescPackage &package : KnownOfRows<PrescPackage>(form.children[1]))
+                if (package.sortOrder == each.sortOrder)
+                    given[each.DisplayName() + package.package] += each.iteration * std::max(package.quantity, 1);
+            all << (given.isEmpty() ? Amounts{{each.DisplayName() + each.quantityText, each.iteration}} : given);
+        }
         return all;
     };
     if (!version)
-        return false;
+        return true;
     RecordRows typed = MakeForm();
     static_cast<const FormLine &>(line).WritePrescriptionLine(typed.children[0], typed.children[1], line.Listed.id);
-    return amounts(Module().GetForm(dataRowID, version)).contains(amounts(typed)[0]);
+    const Amounts now = amounts(typed)[0];
+    return std::ranges::none_of(amounts(Module().GetForm(dataRowID, version)), [&](const Amounts &there) {
+        return std::ranges::all_of(now.keys(), [&](const QString &package) { return now[package] <= there.value(package); });
+    });
 }
 
 RecordRows FormEditor::MakeForm() const

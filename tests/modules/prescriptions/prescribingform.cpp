@@ -1787,27 +1787,30 @@ private slots:
         QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg, 1x3", "A correction of that prescription waits in the outbox"}));
     }
 
-    // The pharmacy has the newer one, too. What is corrected beside the amount gives him nothing more.
+    // The pharmacy has the newer one, too. What is corrected otherwise gives him nothing more, and can still wait when the amount is raised.
     void whoRaisesTheAmountOfAnOldFormIsAskedAboutTheNewerOne()
     {
-        for (const auto &[field, text] : {std::pair("SpinEditRepeat", "4"), {"", "4"}, {"memComment", "at night"}}) {
+        for (const auto &[field, text, isMore] : {std::tuple("SpinEditRepeat", "4", true), {"", "4", true}, {"", "1", false}, {"memComment", "at night", false}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            QVERIFY(Prescribe(form, "dol") && TypeQuantity(form, 0, "2") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
             BecomeYesterdays(desk.clinic);
             const int old = desk.Newest("PrescSVForm");
-            const Answers answers{mrOk, mrYes, mrNo};
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
-            QVERIFY2(answers.texts.isEmpty(), qPrintable(answers.texts.join('|')));
-            QWidget &correction = *desk.Edit(old);
-            QVERIFY(*field ? TypeInLine(correction, field, text) : TypeQuantity(correction, 0, text));
-            const bool isMore = *field != 'm';
-            Send(correction);
-            QVERIFY2(folders.Waiting() == !isMore, qPrintable(answers.texts.join('|')));
-            QCOMPARE(answers.texts.filter("Already in another prescription: Dolprov 500 mg.").size(), isMore ? 1 : 0);
+            const auto correct = [&](const char *field, const char *text) {
+                const Answers answers{mrOk, mrYes, mrNo};
+                QWidget &correction = *desk.Edit(old);
+                const bool isTyped = *field ? TypeInLine(correction, field, text) : TypeQuantity(correction, 0, text);
+                Send(correction);
+                return QString::number(isTyped) + QString::number(answers.texts.filter("Already in another prescription: Dolprov 500 mg.").size());
+            };
+            SetNow(Now().AddMinutes(1));
+            QCOMPARE(correct(field, text) + QString::number(folders.Waiting()), isMore ? "110" : "101");
+            SetNow(Now().AddMinutes(1));
+            QCOMPARE(isMore ? "11" : correct("", "5"), "11");
         }
     }
 
