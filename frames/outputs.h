@@ -21,7 +21,7 @@ struct Sent {
     QString sentSince;                  // a drug of the record, in another prescription: the patient would get it twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
-    QString refusal;                    // why the prescription is not sent as it stands; it begins with the drug
+    QString refusal;                    // why the prescription is not sent as it stands, with the drugs
     QString former;                     // for these drugs the pharmacy goes on with another prescription than the medication list has now
     bool maySend = false;               // the user may send it for its owner
 

@@ -122,12 +122,13 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
         return Texts::tr("This is a telephone prescription. It is not sent.");
     if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
         return Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent);
+    QStringList reasons;
     for (const Line &line : records_.value(id).lines)
         if (line.isOutdated)
-            return (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now. The prescription is not sent.")
-                    : line.isDiscontinued ? Texts::tr("%1 has been discontinued. The prescription is not sent.")
-                                          : Texts::tr("%1 is no longer on the medication list. The prescription is not sent.")).arg(line.name);
-    return {};
+            reasons << (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now.")
+                        : line.isDiscontinued ? Texts::tr("%1 has been discontinued.") : Texts::tr("%1 is no longer on the medication list.")).arg(line.name);
+    reasons.removeDuplicates();
+    return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
 }
 
 // The clocks of the desks differ, so the numbers tell: a record has a higher one than all that were written before it. The first message of this record, or of

@@ -60,7 +60,7 @@ public:
     QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
     bool IsToSend(DataRowID record) const;
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
-    // Why a prescription is not sent as it stands, beginning with the drug. A form never gives one twice; a drug that is sent alone does when the user says so.
+    // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;

@@ -61,15 +61,21 @@ bool FormEditor::AskForOutput()
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
 QString FormEditor::Refusal(const Sent &sent) const
 {
-    const auto refused = std::ranges::find_if(lines_, [&](const DrugLine *line) {
-        return sent.refusal.startsWith(line->DisplayName()) && (!sent.sentSince.isEmpty() || !IsTyped(*line));
-    });
-    if (refused == lines_.end())
-        return {};
+    const auto isNamed = [&](const DrugLine *line) { return sent.refusal.contains(line->DisplayName() + ' '); };
     if (!sent.sentSince.isEmpty())
-        return sent.refusal + "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.");
-    const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), (*refused)->Listed);
-    return sent.refusal + (taken && taken->IsCurrent() ? "\r\n" + tr("Type that on the form, too, and it can be sent.") : QString());
+        return std::ranges::any_of(lines_, isNamed) ? sent.refusal + "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.") : QString();
+    const PrescEntries list = Module().ReadList();
+    bool refuses = false, canBeTyped = true;            // unless it was stopped, or the pharmacy has the new dosage by another form
+    for (const DrugLine *const line : lines_) {
+        const PrescEntry told = Told(*line);
+        const std::optional<PrescEntry> taken = Module().TakenOf(list, line->Listed);
+        const bool isSame = taken && taken->IsSameDrug(told);
+        if (!isNamed(line) || IsTyped(*line) || (isSame && taken->Says(told.dosage)))       // the same drug can stand here twice
+            continue;
+        refuses = true;
+        canBeTyped &= isSame && taken->IsCurrent() && Module().GetSentDrug(taken->id, dataRowID).Date("GivenBeside").IsEmpty();
+    }
+    return !refuses ? QString() : sent.refusal + (canBeTyped ? "\r\n" + tr("Type the new dosage on the form, too (\"Edit\"), and it can be sent.") : QString());
 }
 
 bool FormEditor::IsGivenOut() const

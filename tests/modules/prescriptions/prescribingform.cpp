@@ -1556,18 +1556,54 @@ private slots:
                         {id, Now()});
         QVERIFY(GetSent(id).waitsFor && Trigger(*desk.Edit(id.value), "btnSave"));
         QVERIFY2(!GetSent(id).waitsFor && answers.texts.size() == 3, qPrintable(answers.texts.join('|')));
+    }
 
-        // Another amount of the other drug leaves with the new dosage. A drug that was discontinued cannot be taken off here.
-        for (const bool isStopped : {false, true}) {
-            if (isStopped)
-                Ask(&IPrescSV::DiscontinuePrescription, DataRowID(desk.Newest("PrescSV")), 1, AnyUserID(desk.session.user.userID), Today(), {});
-            const Answers refused{mrOk};
-            QWidget &correction = *desk.Edit(id.value);
-            FocusLine(correction, 1);
-            QVERIFY(TypeQuantity(correction, 0, isStopped ? "5" : "4") && Trigger(correction, "btnSave"));
-            QCOMPARE(refused.texts.last(), isStopped ? "Dolprov 500 mg has been discontinued. The prescription is not sent."
-                                                     : "Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
-                                                       "Type that on the form, too, and it can be sent.");
+    // The pharmacy has the form. Whoever took another way than this one would give its drugs twice.
+    void whoCorrectsAnAmountThatIsRefusedCanDoWhatHeReads()
+    {
+        const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
+                      edit = refused + "\r\nType the new dosage on the form, too (\"Edit\"), and it can be sent.", dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+        for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
+                                                    {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + refused},
+                                                    {"mag", " s", stopped.arg(mag) + refused}, {"mag", "r ", changed.arg(dol) + refused}}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            for (const char *const drug : {"dol", second, "lipi"})
+                QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x3"));
+            QVERIFY(Send(form) && !folders.Fetch().isEmpty());
+            const int id = desk.Newest("PrescSVForm");
+            const QStringList drugs = Texts(desk.Form()[1], "PrescDataRowID");
+            Answers answers{mrOk, mrOk, mrOk, mrOk};
+            for (int i = 0; i < 2; ++i)
+                if (const DataRowID drug(drugs[i].toInt()); happens[i] == 's') {
+                    Ask(&IPrescSV::DiscontinuePrescription, drug, 1, AnyUserID(desk.session.user.userID), Today(), {});
+                } else if (happens[i] == 'r') {         // the pharmacy has the new dosage by another form
+                    desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                    QWidget &renewal = *desk.Copy({{drug, -1, "A"}});
+                    QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
+                    QVERIFY(!folders.Fetch().isEmpty());
+                } else if (happens[i] == 'c') {
+                    QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+                    QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+                }
+            answers.texts.clear();
+            QWidget &correction = *desk.Edit(id);
+            FocusLine(correction, 2);
+            QVERIFY(TypeQuantity(correction, 0, "4") && Trigger(correction, "btnSave") && !folders.Waiting());
+            QCOMPARE(answers.texts, (QStringList{"This prescriptionset has been sent.", told}));
+            if (!told.endsWith(edit))
+                continue;
+            const Answers resends{mrYes};
+            QWidget &again = *desk.Edit(id);
+            for (int i = 0; i < 2; ++i)
+                if (happens[i] == 'c') {
+                    FocusLine(again, i);
+                    QVERIFY(TypeInLine(again, "edtDosage", "1x1"));
+                }
+            QVERIFY(Send(again));
+            QCOMPARE(resends.texts, QStringList("Previous version has been sent.\r\nDo you wish to resend this version ?"));
+            QCOMPARE(folders.Waiting(), 1);
         }
     }
 
