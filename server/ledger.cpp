@@ -131,6 +131,15 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
 }
 
+bool Ledger::LacksDosage(DataRowID id, const IsSeen &isSeen) const
+{
+    const Record record = records_.value(id);
+    return !record.isAlone && !record.isForTelephone && std::ranges::all_of(record.lines, [&](const Line &line) {
+        const bool canBeTyped = line.isSameDrug && std::ranges::all_of(line.present, [&](int entry) { return isSeen(DataRowID(entry)); });
+        return (canBeTyped || !line.isOutdated) && (VersionThere(id, line.drug) || (GivenBeside(id, line.drug, isSeen).IsEmpty() && !HasComeSince(line)));
+    });
+}
+
 // The clocks of the desks differ, so the numbers tell: a record has a higher one than all that were written before it. The first message of this record, or of
 // a later one, that has told its drug came after it was written.
 int Ledger::WrittenAfter(DataRowID id) const
@@ -462,6 +471,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (DrugOf(now.id) == line.drug) {
                 line.present << now.id;
                 line.presentName = now.DisplayName();
+                line.isSameDrug |= now.IsSameDrug(drug);
                 line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
         if (const auto record = records_.find(id); record != records_.end() && isNewest) {

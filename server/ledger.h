@@ -62,6 +62,8 @@ public:
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
+    // With the new dosages, typed there, it leaves, and gives no drug twice.
+    bool LacksDosage(DataRowID form, const IsSeen &isSeen) const;
     // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
     QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
@@ -103,6 +105,7 @@ private:
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // else it was deleted, if he takes it no more
+        bool isSameDrug = false;        // as he takes it, maybe in another dosage
     };
     struct Time {
         int told = 0, givenBy = 0;      // the record that gives the drug, or the call

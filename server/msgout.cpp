@@ -162,7 +162,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
 {
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
-                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS Open:memo, '' AS Former:memo "
+                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS Open:memo, '' AS Former:memo, 0 AS LacksDosage:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
@@ -176,9 +176,10 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
+    const auto isSeen = [&](DataRowID record) { return bool(ownerOf(record)); };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
-                              ledger.StillToTell(row).join(", "),
-                              ledger.Former(row, [&](DataRowID record) { return bool(ownerOf(record)); }).join(", ")};
+                              ledger.StillToTell(row).join(", "), ledger.Former(row, isSeen).join(", "),
+                              !refusal.isEmpty() && since.isEmpty() && ledger.LacksDosage(row, isSeen)};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {
@@ -189,7 +190,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         if (each.record == row && each.state != Ledger::Refused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
                                      each.IsCanceled(), each.state == Ledger::CalledBack, mayBeHeld(each), false} + record);
-    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString()})
+    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString(), false})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
     if (!sent.IsEmpty())

@@ -61,21 +61,16 @@ bool FormEditor::AskForOutput()
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
 QString FormEditor::Refusal(const Sent &sent) const
 {
-    const auto isNamed = [&](const DrugLine *line) { return sent.refusal.contains(line->DisplayName() + ' '); };
-    if (!sent.sentSince.isEmpty())
-        return std::ranges::any_of(lines_, isNamed) ? sent.refusal + "\r\n" + tr("Correct the other one if the pharmacy has to know of the change.") : QString();
+    const bool isElsewhere = !sent.sentSince.isEmpty();
     const PrescEntries list = Module().ReadList();
-    bool refuses = false, canBeTyped = true;            // unless it was stopped, or the pharmacy has the new dosage by another form
-    for (const DrugLine *const line : lines_) {
+    const bool refuses = std::ranges::any_of(lines_, [&](const DrugLine *line) {
         const PrescEntry told = Told(*line);
         const std::optional<PrescEntry> taken = Module().TakenOf(list, line->Listed);
-        const bool isSame = taken && taken->IsSameDrug(told);
-        if (!isNamed(line) || IsTyped(*line) || (isSame && taken->Says(told.dosage)))       // the same drug can stand here twice
-            continue;
-        refuses = true;
-        canBeTyped &= isSame && taken->IsCurrent() && Module().GetSentDrug(taken->id, dataRowID).Date("GivenBeside").IsEmpty();
-    }
-    return !refuses ? QString() : sent.refusal + (canBeTyped ? "\r\n" + tr("Type the new dosage on the form, too (\"Edit\"), and it can be sent.") : QString());
+        const bool isSaid = IsTyped(*line) || (taken && taken->IsSameDrug(told) && taken->Says(told.dosage));      // the same drug can stand here twice
+        return sent.refusal.contains(line->DisplayName() + ' ') && (isElsewhere || !isSaid);
+    });
+    const QString way = isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.HowItLeaves();
+    return refuses ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 
 bool FormEditor::IsGivenOut() const

@@ -239,7 +239,8 @@ private:
         Look();
     }
 
-    // He sends what can leave. What has gone out in another prescription he does not give again. What is still to be sent of a form that stays he prescribes anew.
+    // He sends what can leave. What has gone out in another prescription he does not give again. What is still to be sent of a form that stays he prescribes anew,
+    // unless the pharmacy has that form, and it lacks only the new dosage.
     bool FollowToSend()
     {
         QSet<DataRowID> settled;
@@ -265,6 +266,8 @@ private:
                 Try("sends from the list: " + open, [&] { SendAsked(); });
                 if (message > before)
                     unasked_ << twice;
+            } else if (sent.Bool("LacksDosage") && HasCome(sent)) {
+                Try("types the new dosage on the form: " + open, [&] { Prescribe('E', DrugsOf(form), form); });
             } else if (!named.isEmpty()) {
                 Try("prescribes what is still to be sent: " + open, [&] { Prescribe('E', named); });
             }
@@ -274,6 +277,13 @@ private:
         return false;
     }
 
+    static bool HasCome(Recordset sent)
+    {
+        for (; !sent.Eof(); sent.Next())
+            if (!sent.IsNull("AckRecv"))
+                return true;
+        return false;
+    }
     // By a form that says it so since this one was written
     bool IsGivenSince(int drug)
     {
@@ -344,7 +354,7 @@ class TestWordForWord : public QObject {
 private slots:
     void whoDoesWhatIsSaidGivesEachDrugOnce()
     {
-        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440, 206039, 506041};            // each has found a fault
+        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440, 6777, 206039, 506041};            // each has found a fault
         for (int more = 0; more < qEnvironmentVariableIntValue("ZRK_STORIES"); ++more)
             seeds << 6000 + more;
         QStringList shortest;

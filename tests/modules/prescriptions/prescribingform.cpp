@@ -1562,10 +1562,12 @@ private slots:
     void whoCorrectsAnAmountThatIsRefusedCanDoWhatHeReads()
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
-                      edit = refused + "\r\nType the new dosage on the form, too (\"Edit\"), and it can be sent.", dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+                      way = "Type the new dosage on the form, too (\"Edit\"), and it can be sent.", edit = refused + "\r\n" + way,
+                      dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + refused},
-                                                    {"mag", " s", stopped.arg(mag) + refused}, {"mag", "r ", changed.arg(dol) + refused}}) {
+                                                    {"mag", " s", stopped.arg(mag) + refused}, {"mag", "r ", changed.arg(dol) + refused},
+                                                    {"mag", "c w", changed.arg(dol) + refused + "\r\nStill to be sent: Dolprov 500 mg. " + way}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1574,7 +1576,17 @@ private slots:
             QVERIFY(Send(form) && !folders.Fetch().isEmpty());
             const int id = desk.Newest("PrescSVForm");
             const QStringList drugs = Texts(desk.Form()[1], "PrescDataRowID");
-            Answers answers{mrOk, mrOk, mrOk, mrOk};
+            Answers answers{mrOk, mrNo, mrOk, mrOk};
+            const auto correct = [&](const char *quantity) {
+                QWidget &correction = *desk.Edit(id);
+                FocusLine(correction, 2);
+                return TypeQuantity(correction, 0, quantity) && Trigger(correction, "btnSave");
+            };
+            const bool waits = happens[2] == 'w';       // another amount, on the "To send" list
+            if (waits) {
+                QVERIFY(correct("3"));
+                std::dynamic_pointer_cast<IDRMsgOut>(CoPrescSV::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(id), "Not sent yet");
+            }
             for (int i = 0; i < 2; ++i)
                 if (const DataRowID drug(drugs[i].toInt()); happens[i] == 's') {
                     Ask(&IPrescSV::DiscontinuePrescription, drug, 1, AnyUserID(desk.session.user.userID), Today(), {});
@@ -1588,11 +1600,9 @@ private slots:
                     QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
                 }
             answers.texts.clear();
-            QWidget &correction = *desk.Edit(id);
-            FocusLine(correction, 2);
-            QVERIFY(TypeQuantity(correction, 0, "4") && Trigger(correction, "btnSave") && !folders.Waiting());
-            QCOMPARE(answers.texts, (QStringList{"This prescriptionset has been sent.", told}));
-            if (!told.endsWith(edit))
+            QVERIFY(correct("4") && !folders.Waiting());
+            QCOMPARE(answers.texts, waits ? QStringList{told} : (QStringList{"This prescriptionset has been sent.", told}));
+            if (!told.endsWith(way))
                 continue;
             const Answers resends{mrYes};
             QWidget &again = *desk.Edit(id);
