@@ -29,7 +29,7 @@ QString TextOf(Recordset notes)
     QStringList texts;
     for (notes.First(); !notes.Eof(); notes.Next())
         if (const QString former = FormerIn(notes); !notes.Bool("IsReadOut") || !former.isEmpty())
-            texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << former;
+            texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << former << notes.Text("IsToBeCorrected");
     return texts.join(' ');
 }
 }

@@ -1831,6 +1831,11 @@ private slots:
         for (int i = 0; i < calls->TreeList->GetRowCount(); ++i)
             rows << calls->TreeList->GetRow(i)->GetText(0);
         QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg, 1x3", "A correction of that prescription waits in the outbox"}));
+        desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");       // she has told the pharmacy of it
+        calls->TreeList->SetSelectedRow(2);
+        answers.texts.clear();
+        QVERIFY(Trigger(*calls, "btnEdit"));
+        QVERIFY2(answers.texts.join('|').contains("is no longer as the list had it."), qPrintable(answers.texts.join('|')));
     }
 
     // The pharmacy has the newer one, too. What is corrected otherwise gives him nothing more, and can still wait when the amount is raised.
