@@ -20,7 +20,8 @@ Sent GetSent(DataRowID row, int version)
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
-    sent.lacksDosage = rows.Bool("LacksDosage");
+    if (rows.Bool("LacksDosage"))
+        sent.howItLeaves = Outputs::tr("Type the new dosage on the form, too (\"Edit\"), and it can be sent.");
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))
@@ -60,11 +61,6 @@ QString Sent::Text(const QString &hasBeenSent) const
     return (hasLeft ? Outputs::tr("Previous version has been sent") : Outputs::tr("The message waits in the outbox")) + (hasBeenSent.endsWith('.') ? "." : "");
 }
 
-QString Sent::HowItLeaves() const
-{
-    return lacksDosage ? Outputs::tr("Type the new dosage on the form, too (\"Edit\"), and it can be sent.") : QString();
-}
-
 // A new form would give once more what the receiver has by this one.
 QString Sent::WhoSends(const QString &first) const
 {
@@ -72,7 +68,7 @@ QString Sent::WhoSends(const QString &first) const
         return first;
     const QString list = FrameData()->GetUserByUserID(waitsFor).name;
     const bool isClosed = !refusal.isEmpty() || !sentSince.isEmpty(), isOwn = waitsFor == FrameData()->user.userID;
-    const QString way = lacksDosage && lastLeft ? HowItLeaves() : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
+    const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
     return (first + "\r\n"
             + (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
                : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(open)

@@ -22,7 +22,7 @@ struct Sent {
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
     QString refusal;                    // why the prescription is not sent as it stands, with the drugs
-    bool lacksDosage = false;           // else it could be sent
+    QString howItLeaves;                // all the same; empty where the user cannot put that right
     QString former;                     // for these drugs the pharmacy goes on with another prescription than the medication list has now
     bool maySend = false;               // the user may send it for its owner
 
@@ -30,7 +30,6 @@ struct Sent {
     bool IsCanceled() const { return state == never && isCalledBack && !waitsFor; }            // so it is as if it had never been sent
     // "What is still to be sent waits on the "To send" list of Strand, Bo.", below a first sentence. Drugs are named, also with another way where this one is closed.
     QString WhoSends(const QString &first = {}) const;
-    QString HowItLeaves() const;        // what is refused; empty where the user cannot put that right
     QString GoesOn() const;             // what the receiver goes on with while this version is not sent, as whole sentences
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;

@@ -69,7 +69,7 @@ QString FormEditor::Refusal(const Sent &sent) const
         const bool isSaid = IsTyped(*line) || (taken && taken->IsSameDrug(told) && taken->Says(told.dosage));      // the same drug can stand here twice
         return sent.refusal.contains(line->DisplayName() + ' ') && (isElsewhere || !isSaid);
     });
-    const QString way = isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.HowItLeaves();
+    const QString way = isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.howItLeaves;
     return refuses ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 
