@@ -149,7 +149,7 @@ int Ledger::WrittenAfter(DataRowID id) const
         return record.after;
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
         return std::ranges::any_of(record.lines, [&](const Line &line) {
-            const auto brings = [&](const Telling &told) { return told.first == each.id; };
+            const auto brings = [&](const Telling &told) { return told.first == &each; };
             return each.tells.contains(line.drug) && (each.record >= id || (record.isForTelephone && each.left > record.asked && LastOf(line.drug, brings)));
         });
     });
@@ -176,7 +176,7 @@ bool Ledger::HasComeSince(const Line &line) const
     const int after = isBack ? own->id : record.after;
     const DateTime then = isBack ? own->created : record.asked;
     return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
-        return each.record != line.record && each.isTaken && Counts(each) && (each.first > after || (isBack ? each.since >= then : each.since > then));
+        return each.record != line.record && each.isTaken && Counts(each) && ((each.first && each.first->id > after) || (isBack ? each.since >= then : each.since > then));
     });
 }
 
@@ -272,14 +272,14 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
     if (id && !LastOf(drug, isOnPaper) && !IsThere(id, INT_MAX))
         return {};                      // he is asked when it leaves, also about what has come since a message of it that waits, or came back
     const Message *const own = Last([&](const Message &each) { return each.record == id; });
-    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && (each.first > own->id || each.since >= own->created); };
+    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && ((each.first && each.first->id > own->id) || each.since >= own->created); };
     Time written(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)
             written = Time(id, line.entry);
     DateTime last;
     for (const Telling &each : tellings_) {
-        const Message *const first = Find(each.first), *const next = NextOf(each);
+        const Message *const first = each.first, *const next = NextOf(each);
         const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!next || next->tells.contains(drug));
         // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
         const bool stays = id || (first ? !IsAlone(each.record) && IsCorrection(*first) : each.state != ToTelephone);
@@ -308,13 +308,6 @@ bool Ledger::IsLastThere(DataRowID entry) const
 {
     const Message *const last = Last([&](const Message &each) { return each.state == HasCome && each.tells.contains(DrugOf(entry.value)); });
     return last && last->record == entry && last->version == records_.value(entry).version;
-}
-
-bool Ledger::IsReplaced(const Message &message) const
-{
-    return Last([&](const Message &next) {
-        return next.record == message.record && next.id > message.id && next.state == HasCome && next.receiver == message.receiver;
-    });
 }
 
 bool Ledger::Replaces(const Message &next, const Message &former) const
@@ -379,18 +372,19 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
     for (const MedicationList &list : medicationLists)
         if (classes.contains(list.sent) && !messages.empty())
             ReadWhatWasTold(store, list);
-    for (const Message &each : messages)
-        if (!IsReplaced(each))
-            for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
-                const auto isThere = [&](const Message &other) {         // a drug that is sent alone is given anew each time
-                    return other.record == each.record && other.receiver == each.receiver && other.state == HasCome && !IsAlone(each.record);
-                };
-                const Message *const otherwise = Last([&](const Message &other) { return isThere(other) && !other.tells.value(drug).GivesLike(told); });
-                const Message &first = *std::ranges::find_if(messages, [&](const Message &other) {
-                    return &other == &each || (isThere(other) && (!otherwise || other.id > otherwise->id));
-                });
-                tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, first.id, first.left});
-            }
+    for (const Message &each : messages) {
+        const auto isFormer = [&](const Telling &told) {
+            return told.message && told.message != &each && told.record == each.record && told.message->receiver == each.receiver;
+        };
+        for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
+            const Telling *const there = LastOf(drug, [&](const Telling &former) { return isFormer(former) && former.state == HasCome; });
+            const bool goesOn = there && there->GivesLike(told) && !IsAlone(each.record);          // a drug that is sent alone is given anew each time
+            const Message &first = goesOn ? *there->first : each;
+            tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left});
+        }
+        if (each.state == HasCome)
+            std::erase_if(tellings_, isFormer);
+    }
     std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }
 
@@ -462,7 +456,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
-                                 State(way[0].unicode()), nullptr, isNewest, 0, rows.Date("Since"), rows.Date("Written")});
+                                 State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date("Written")});
         }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)

@@ -122,7 +122,7 @@ private:
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
         // Since when the receiver has the drug so, and as much of it, by this record without a break, however often that was corrected, or the form gives it so
-        int first = 0;                  // message
+        const Message *first = nullptr;
         DateTime since = {};
         DateTime written = {};          // a form by hand. It may have been printed anew then
     };
@@ -148,7 +148,6 @@ private:
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
-    bool IsReplaced(const Message &message) const;      // its receiver has a later one of the record
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
