@@ -48,13 +48,6 @@ const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const T
     return found == tellings_.rend() ? nullptr : &*found;
 }
 
-const Ledger::Message *Ledger::NextOf(const Telling &told) const
-{
-    return !told.message ? nullptr : Last([&](const Message &each) {
-        return each.record == told.record && each.receiver == told.message->receiver && each.id > told.message->id && each.Counts();
-    });
-}
-
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const
 {
     return Last([&](const Message &each) {
@@ -245,7 +238,7 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     };
     Fate fate{Former(drug, isSeen)};
     const Telling *const there = LastThere(drug, isSeen);
-    const Message *const next = there && !there->isTaken ? NextOf(*there) : nullptr;
+    const Message *const next = there && !there->isTaken ? there->next : nullptr;
     fate.isToBeCorrected = next && (!next->tells.contains(drug) || next->tells[drug].isTaken);
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
@@ -279,8 +272,8 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
             written = Time(id, line.entry);
     DateTime last;
     for (const Telling &each : tellings_) {
-        const Message *const first = each.first, *const next = NextOf(each);
-        const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!next || next->tells.contains(drug));
+        const Message *const first = each.first;
+        const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!each.next || each.next->tells.contains(drug));
         // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
         const bool stays = id || (first ? !IsAlone(each.record) && IsCorrection(*first) : each.state != ToTelephone);
         if (each.drug == drug && isGiven && each.time > written && !isAskedLater(each) && isSeen(each.record))
@@ -382,6 +375,9 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             const Message &first = goesOn ? *there->first : each;
             tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left});
         }
+        for (Telling &former : tellings_)
+            if (each.Counts() && isFormer(former))
+                former.next = &each;
         if (each.state == HasCome)
             std::erase_if(tellings_, isFormer);
     }

@@ -125,6 +125,7 @@ private:
         const Message *first = nullptr;
         DateTime since = {};
         DateTime written = {};          // a form by hand. It may have been printed anew then
+        const Message *next = nullptr;  // that is to correct it at its receiver
     };
     struct Record {
         int version = 0;
@@ -143,7 +144,6 @@ private:
     const Telling *LastThere(int drug, const IsSeen &isSeen) const;            // at the pharmacy
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
-    const Message *NextOf(const Telling &told) const;   // that corrects it at its receiver, or will; or none
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
