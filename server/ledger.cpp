@@ -272,12 +272,11 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
             written = Time(id, line.entry);
     DateTime last;
     for (const Telling &each : tellings_) {
-        const Message *const first = each.first;
         const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!each.next || each.next->tells.contains(drug));
         // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
-        const bool stays = id || (first ? !IsAlone(each.record) && IsCorrection(*first) : each.state != ToTelephone);
-        if (each.drug == drug && isGiven && each.time > written && !isAskedLater(each) && isSeen(each.record))
-            last = std::max(last, first ? (stays ? first->created : first->left) : !stays ? DateTime() : each.state == OnPaper ? each.written : each.since);
+        const bool stays = id || (each.first ? !IsAlone(each.record) && IsCorrection(*each.first) : each.state != ToTelephone);
+        if (each.drug == drug && isGiven && each.time > written && !isAskedLater(each) && isSeen(each.record) && (stays || each.message))
+            last = std::max(last, stays ? each.given : each.since);
     }
     return last;
 }
@@ -373,7 +372,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             const Telling *const there = LastOf(drug, [&](const Telling &former) { return isFormer(former) && former.state == HasCome; });
             const bool goesOn = there && there->GivesLike(told) && !IsAlone(each.record);          // a drug that is sent alone is given anew each time
             const Message &first = goesOn ? *there->first : each;
-            tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left});
+            tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
         }
         for (Telling &former : tellings_)
             if (each.Counts() && isFormer(former))
@@ -452,7 +451,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(tellings_, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
             tellings_.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
-                                 State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date("Written")});
+                                 State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since")});
         }
         Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)

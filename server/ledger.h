@@ -124,7 +124,7 @@ private:
         // Since when the receiver has the drug so, and as much of it, by this record without a break, however often that was corrected, or the form gives it so
         const Message *first = nullptr;
         DateTime since = {};
-        DateTime written = {};          // a form by hand. It may have been printed anew then
+        DateTime given = {};            // when somebody sent it, or wrote the paper: that may have been printed anew then
         const Message *next = nullptr;  // that is to correct it at its receiver
     };
     struct Record {
