@@ -166,10 +166,9 @@ bool Ledger::HasComeSince(const Line &line) const
     const Record &record = *records_.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    const int after = isBack ? own->id : record.after;
-    const DateTime then = isBack ? own->created : record.asked;
     return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
-        return each.record != line.record && each.isTaken && Counts(each) && ((each.first && each.first->id > after) || (isBack ? each.since >= then : each.since > then));
+        return each.record != line.record && each.isTaken && Counts(each)
+            && (isBack ? each.HasComeSince(own->id, own->created) : each.HasComeSince(record.after, record.asked));
     });
 }
 
@@ -265,7 +264,7 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
     if (id && !LastOf(drug, isOnPaper) && !IsThere(id, INT_MAX))
         return {};                      // he is asked when it leaves, also about what has come since a message of it that waits, or came back
     const Message *const own = Last([&](const Message &each) { return each.record == id; });
-    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && ((each.first && each.first->id > own->id) || each.since >= own->created); };
+    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && each.HasComeSince(own->id, own->created); };
     Time written(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)

@@ -126,6 +126,8 @@ private:
         DateTime since = {};
         DateTime given = {};            // when somebody sent it, or wrote the paper: that may have been printed anew then
         const Message *next = nullptr;  // that is to correct it at its receiver
+
+        bool HasComeSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }
     };
     struct Record {
         int version = 0;

@@ -921,7 +921,9 @@ private slots:
         static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
-        QVERIFY(Trigger(*renewal, "btnSave") && !folders.Fetch().isEmpty() && folders.SetSilent(false));
+        QVERIFY(Trigger(*renewal, "btnSave"));
+        SetNow(Now().AddMinutes(1));
+        QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
 
         const DataRowID renewed = desk.Written().back().id;
         QVERIFY(GetSent(renewed).waitsFor && !GetSent(renewed).sentSince.isEmpty());

@@ -1640,6 +1640,7 @@ private slots:
                 QVERIFY2(answers.texts.last().startsWith("The message folder does not answer."), qPrintable(answers.texts.last()));
                 continue;
             }
+            SetNow(Now().AddMinutes(1));
             QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
             const DataRowID renewed(desk.Newest("PrescSVForm"));
             QVERIFY(GetSent(renewed).waitsFor == desk.session.user.userID && !folders.Waiting());
@@ -1948,7 +1949,9 @@ private slots:
             QWidget &renewal = *desk.Copy({{dol, -1, "A"}, {lipi, -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && folders.SetSilent(true));
             FocusLine(renewal, 0);
-            QVERIFY(TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty() && folders.SetSilent(false));
+            QVERIFY(TypeQuantity(renewal, 0, "1") && Send(renewal));
+            SetNow(Now().AddMinutes(1));
+            QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
 
             const DataRowID renewed(desk.Newest("PrescSVForm"));
             QWidget &editor = *desk.Edit(renewed.value);
