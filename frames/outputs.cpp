@@ -39,7 +39,7 @@ Sent GetSent(DataRowID row, int version)
 
 QString PharmacyGoesOnWith(const QString &drugs)
 {
-    return Outputs::tr("The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.").arg(drugs);
+    return Outputs::tr("The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.").arg(drugs);
 }
 
 QString Sent::GoesOn() const

@@ -101,7 +101,7 @@ void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &mo
     const Recordset sent = GetSentDrug(drug.id);
     QStringList told;
     if (const QString former = sent.Text("Former"); !former.isEmpty())
-        told << tr("The pharmacy has the prescription of %1, and goes on with it. Only a call can stop that.").arg(former);
+        told << tr("The pharmacy has the prescription of %1, and goes on with it. A call can stop that.").arg(former);
     if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
         told << IfItLeaves(drug.DisplayName());
     if (told.isEmpty() && sent.Bool("CalledBack"))
@@ -154,7 +154,7 @@ QString MedicationModule::IfItLeaves(const QString &drug)
 
 QString MedicationModule::IfTelephoned(const QString &drug)
 {
-    return tr("If the prescription of %1 has been telephoned, the pharmacy goes on with it. Only a call can stop that.").arg(drug);
+    return tr("If the prescription of %1 has been telephoned, the pharmacy goes on with it. A call can stop that.").arg(drug);
 }
 
 QStringList MedicationModule::WhoSends(const Recordset &sentDrug)

@@ -829,7 +829,7 @@ private slots:
         answers.texts.clear();
         QVERIFY(send(1251) && !folders.Waiting());
         QCOMPARE(answers.texts, QStringList({"Already in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?",
-                                             "The pharmacy has the former prescription of Kardprov 25 mg (1x1), and goes on with it. Only a call can stop that."}));
+                                             "The pharmacy has the former prescription of Kardprov 25 mg (1x1), and goes on with it. A call can stop that."}));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
@@ -930,7 +930,7 @@ private slots:
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed.value));
         const Answers answers;
         QVERIFY(Type(*editor, "edtDosage", "1x1") && Trigger(*editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1+0+1), and goes on with it. Only a call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1+0+1), and goes on with it. A call can stop that."));
         QCOMPARE(folders.Waiting(), 1);
     }
 
@@ -957,7 +957,7 @@ private slots:
             auto *const later = desk.Open<TfrmPrescEdit>(Editor(renewed));
             QVERIFY(field != QString("edtDosage") || Type(*later, field, "1x2"));           // maybe in a third one
             QVERIFY(save(*later, true));
-            QVERIFY2(answers.texts.filter("a call") == QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1+0+1), and goes on with it. Only a call can stop that."),
+            QVERIFY2(answers.texts.filter("can stop that") == QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1+0+1), and goes on with it. A call can stop that."),
                      qPrintable(answers.texts.join('|')));
         }
     }
@@ -972,7 +972,7 @@ private slots:
         bool isFetched = true;
         QStringList told;
         const Answerer before = SetAnswerer([&](const Question &question) {
-            if (question.text.contains("a call"))
+            if (question.text.contains("can stop that"))
                 told << question.text;
             if (isFetched && question.text.startsWith("The message waits"))
                 folders.Fetch();
@@ -997,7 +997,7 @@ private slots:
     void whoDeletesADosageHearsWhatBecomesOfTheDrug()
     {
         for (const auto &[isFirstThere, isSecondThere, told] : {std::tuple(false, false, "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg."),
-                                                                {true, false, ""}, {true, true, "Only a call can stop that."}}) {
+                                                                {true, false, ""}, {true, true, "A call can stop that."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
@@ -1022,8 +1022,8 @@ private slots:
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
         for (const auto &[isFetched, isSilent, told] :
-             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (1+0+1), and goes on with it. Only a call can stop that.\r\nThe new dosage has"),
-              {true, true, "The pharmacy has the prescription of Kardprov 25 mg (1+0+1), and goes on with it. Only a call can stop that.\r\n"
+             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (1+0+1), and goes on with it. A call can stop that.\r\nThe new dosage has"),
+              {true, true, "The pharmacy has the prescription of Kardprov 25 mg (1+0+1), and goes on with it. A call can stop that.\r\n"
                            "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
               {false, false, "The prescription of Kardprov 25 mg had not left yet, and is called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {
             Desk desk;
@@ -1046,7 +1046,7 @@ private slots:
     // The medication list has the new dosage, and the patient would go on fetching the former one.
     void whoGivesUpANewDosageHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "The pharmacy has the former prescription of Betaprov 50 mg (1+0+0), and goes on with it. Only a call can stop that.";
+        const QString goesOn = "The pharmacy has the former prescription of Betaprov 50 mg (1+0+0), and goes on with it. A call can stop that.";
         enum Fate { IsRefused, Waits, WasNotSent };
         for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
                                                     {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn}}) {

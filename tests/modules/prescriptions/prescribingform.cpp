@@ -1145,7 +1145,7 @@ private slots:
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
-            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.";
+            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that.";
             const auto renew = [&](const char *output) -> QWidget * {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget *const renewal = desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
@@ -1255,7 +1255,7 @@ private slots:
             QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
             QCOMPARE(GetSent(renewed).open, "");
             QCOMPARE(answers.texts.mid(*way == 'P'),
-                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that."
+                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that."
                                            : "The prescription of Dolprov 500 mg that waited does not leave any more."));
         }
     }
@@ -1410,7 +1410,7 @@ private slots:
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBackUntilSomebodyHasCalled()
     {
         const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
-                      telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. Only a call can stop that.";
+                      telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
         for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
                                         {"done", telephoned}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
@@ -1467,7 +1467,7 @@ private slots:
                 QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             }
             QVERIFY(isCorrected ? correct(*desk.Edit(desk.Newest("PrescSVForm"))) : renew("1x1"));
-            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that."));
+            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that."));
             QVERIFY(!GetSent(DataRowID(first)).waitsFor);
         }
     }
@@ -1475,8 +1475,8 @@ private slots:
     // Only the list of what is to be telephoned tells whether somebody has called there. What has expired nobody dispenses any more.
     void whoChangesADosageHearsWhoMayStillDispenseTheFormer()
     {
-        const QString goesOn = "%1, and goes on with it. Only a call can stop that.", paper = "The former prescription of Dolprov 500 mg on paper can still be dispensed.",
-                      maybe = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. Only a call can stop that.";
+        const QString goesOn = "%1, and goes on with it. A call can stop that.", paper = "The former prescription of Dolprov 500 mg on paper can still be dispensed.",
+                      maybe = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
         for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg (1x3)")),
                                                    {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg (1x3)")},
                                                    {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
@@ -1533,7 +1533,7 @@ private slots:
         Ask(&IPrescSV::DiscontinuePrescription, other, 1, AnyUserID(desk.session.user.userID), Today(), {});
         answers.texts.clear();
         QVERIFY(!folders.Waiting() && renew("1x1", {DataRowID(desk.Newest("PrescSV"))}));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that."));
     }
 
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
@@ -1547,7 +1547,7 @@ private slots:
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.\r\n"
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that.\r\n"
                                             "The new dosage has not been sent."));
         QVERIFY(!GetSent(id).waitsFor);
 
@@ -1653,7 +1653,7 @@ private slots:
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
             QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
-                                    : "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.");
+                                    : "The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that.");
             if (!rest.isEmpty())
                 told << rest;
             QCOMPARE(no.texts, told);
@@ -1716,7 +1716,7 @@ private slots:
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
         QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
-        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. Only a call can stop that.\r\n"
+        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3), and goes on with it. A call can stop that.\r\n"
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
     }
 
@@ -2072,7 +2072,7 @@ private slots:
     // The new dosage stays on the medication list.
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. Only a call can stop that.";
+        const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.";
         for (const bool isDeleted : {true, false}) {            // or loses a drug, and leaves with the other one
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
