@@ -197,7 +197,10 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
             former << line;
-        if (!leaves && !IsNew() && IsTyped(*line)
+        const bool isOtherAmount = line->Origin == loEntry && std::ranges::any_of(QStringList{"PackageNum", "Iteration"}, [&](const QString &field) {
+            return stored_.HasField(field) && stored_.Int(field) != Written(*line).Int(field);          // a form says it by itself
+        });
+        if (!leaves && !IsNew() && (IsTyped(*line) || isOtherAmount)
             && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
             notTold << line->DisplayName();
     }
@@ -205,7 +208,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
         return false;
     // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
     return (notTold.isEmpty()
-            || IsOnPurpose(QStringList{tr("The strength or dosage has been changed, but the prescription for the pharmacy has the former one:")} + notTold
+            || IsOnPurpose(QStringList{tr("The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
            && std::ranges::all_of(former, [this](const DrugLine *line) {
                   return Agrees(*line, [&] {

@@ -427,13 +427,18 @@ private slots:
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "1x3") && Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(corrected.texts.size(), desk.Sent()), std::tuple(2, 6));
 
-        Answers unsent{mrOk, mrNo, mrYes};          // it would go on with the former one
+        Answers unsent{mrOk, mrNo, mrNo, mrYes};    // it would go on with the former one
         editor = edit();
+        QSpinBox &packages = Number(LineInFront(*editor), "SpinEditPackageNum");
+        packages.setValue(packages.value() + 1);
+        QVERIFY(Trigger(*editor, "btnSave") && Stored(id).packageNum < packages.value());
+        QVERIFY2(unsent.texts.last().startsWith("The strength, dosage or amount has been changed"), qPrintable(unsent.texts.join('|')));
+        packages.setValue(packages.value() - 1);
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "1x3");
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "2x3");
-        QVERIFY(unsent.texts.last().startsWith("The strength or dosage has been changed"));
+        QVERIFY(unsent.texts.last().startsWith("The strength, dosage or amount has been changed"));
 
         desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {id});
         TestPrinter::Confirm();
@@ -504,7 +509,7 @@ private slots:
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
         QVERIFY2(answers.texts.value(0).startsWith("What is to be printed has not been done yet."), qPrintable(answers.texts.join('|')));
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
-        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The strength or dosage has been changed"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The strength, dosage or amount has been changed"), qPrintable(answers.texts.join('|')));
         const Answers agreed{mrYes};
         TestPrinter::Confirm();
         QVERIFY(Trigger(*editor, "btnSave"));
