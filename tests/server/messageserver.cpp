@@ -700,6 +700,19 @@ private slots:
         QCOMPARE(sentSince(), "");
     }
 
+    // A drug that is sent by itself goes on in its new dosage.
+    void theNewDosageIsTypedOnFormsOnly()
+    {
+        for (const auto &[entries, forms] : prescriptions) {
+            Office office;
+            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            office.Prescribe(forms, drug);
+            office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+            const DataRowID sent(office.Value("SELECT MAX(DataRowID) FROM SentVersion").toInt());
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Bool("LacksDosage"), forms != 0);
+        }
+    }
+
     // A renewal that is on its way, or still to be sent, is another prescription than the one that the pharmacy has.
     void aCorrectionTakesThePlaceOfItsOwnFormerVersionAlone()
     {

@@ -63,6 +63,9 @@ private slots:
         row("ETODK", "");
         row("ETDOWO", "");
         row("ETDOE", "");
+        // What had left before he wrote the form told nothing of it. Nor does what leaves later in the former dosage.
+        row("EFTDO", "", "Dolprov", true);
+        row("VZDAUFZN", "", "Dolprov | Dolprov, Lipiprov", true);
         // While the folder was silent the pharmacy has got both, one of them in the former dosage.
         row("EZDFZ", "", "Dolprov", true);
         // A former one had left, though it was called back, and somebody is to telephone the drugs.
@@ -78,6 +81,7 @@ private slots:
         row("EFBFRP", "", "asks");
         row("EFBFRT", "rr", "asks");
         row("EFPBFR", "", "Dolprov, Lipiprov");
+        row("EFBTFR", "rr", "asks");
         // Also when he has opened and saved it since, or a colleague has.
         row("EAFZZ", "", "asks");
         row("EAFZZN", "", "asks");
@@ -100,10 +104,12 @@ private slots:
         row("E<T", "rr");
         row("EFITBFZZ", "ee");
         row("TEF", "ee");
+        row("TEFB", "ee");
         row("TEC", "rr");
         row("TEX", "rr");
         row("TEFR", "rr", "Dolprov, Lipiprov");
         row("TT", "ee rr");
+        row("TTYW", "ee rr");
         row("TTX", "rr");
         row("TP", "ee");
         row("TTD", "ce cr");
@@ -234,6 +240,73 @@ private slots:
         const Recordset drug = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
         QCOMPARE(!drug.Text("Former").isEmpty(), hasFormer);
         QCOMPARE(drug.Bool("MayBeTelephoned"), (' ' + toTelephone).contains(" c"));
+    }
+
+    // The older e-prescription is still to be sent, but for its other drug.
+    void whatHeHasOnPaperIsGivenOut()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        clinic.Ask("Prescription");
+        clinic.Write({}, 'P', {clinic.taken[0]});
+        QCOMPARE(clinic.ToSend(), "Lipiprov");
+        QVERIFY(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Bool("IsGivenOut"));
+    }
+
+    // As long as the pharmacy has the form he is not asked.
+    void whoSendsAgainWhatCameBackIsAskedAboutACall()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        const auto write = [&](DataRowID changed, char way) {
+            SetNow(Now().AddMinutes(1));
+            clinic.Write(changed, way);
+            if (way == 'E')
+                clinic.Send();
+            return clinic.form;
+        };
+        const DataRowID form = write({}, 'E');
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        write({}, 'T');
+        const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Text("SentSince"); };
+        QCOMPARE(since(), "");
+        write(form, 'E');
+        write({}, 'T');
+        clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
+        QCOMPARE(since(), "Dolprov, Lipiprov");
+    }
+
+    void aTelephoneFormIsNotSentInTheNewDosageEither()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        for (const char way : {'E', 'T'}) {
+            clinic.Write({}, way);
+            clinic.Take(0, "1x4");
+            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("LacksDosage"), way == 'E');
+            clinic.Take(0, "1x3");
+        }
+    }
+
+    void whoPrescribesAnewHearsWhatGivesTheDrug()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        const auto isAsked = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Date("GivenBeside").IsEmpty(); };
+        clinic.Write({}, 'E');          // which another program has sent
+        QVERIFY(isAsked());
+        clinic.Send();
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.messages->GetInbox(clinic.anna, Now(), Now(), "UPR");
+        QVERIFY(isAsked());
+        clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {clinic.form});
+        clinic.Write({}, 'T');          // nobody has called yet, so the new one takes its place
+        QVERIFY(!isAsked());
     }
 
     // A form that the pharmacy has for another drug gives this one, too, when it is corrected.
