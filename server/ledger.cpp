@@ -9,7 +9,7 @@ struct Texts {
 
 // Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
 // without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody. What was read out is with the pharmacy
-// until it hears otherwise, so the former versions that were telephoned are there, too.
+// until it hears otherwise, so the former versions that were telephoned are there, too. "Since" is when the form began to say the drug so.
 QString LinesOf(const MedicationList &list)
 {
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
@@ -76,7 +76,8 @@ bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
     const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
     const bool stays = std::ranges::any_of(records_.find(line.record)->lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Telling &each) {
-        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry), isKnown = stays && each.isTaken;
+        const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
+        const bool isKnown = stays && each.isTaken;
         if (each.record == line.record)
             return Counts(each) && (isLater || (isCorrection && isKnown));
         const bool corrects = each.message && IsThere(each.record, after, each.message->receiver, line.drug);
@@ -134,7 +135,7 @@ bool Ledger::LacksDosage(DataRowID id, const IsSeen &isSeen) const
 }
 
 // The clocks of the desks differ, so the numbers tell: a record has a higher one than all that were written before it. The first message of this record, or of
-// a later one, that has told its drug came after it was written.
+// a later one, that has told its drug came after it was written. Who telephones reads what has left, so for him also an older one that has brought it since did.
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records_.value(id);
@@ -168,7 +169,7 @@ bool Ledger::HasComeSince(const Line &line) const
     const bool isBack = own && !own->Counts();
     return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
         return each.record != line.record && each.isTaken && Counts(each)
-            && (isBack ? each.HasComeSince(own->id, own->created) : each.HasComeSince(record.after, record.asked));
+            && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.asked));
     });
 }
 
@@ -264,7 +265,7 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
     if (id && !LastOf(drug, isOnPaper) && !IsThere(id, INT_MAX))
         return {};                      // he is asked when it leaves, also about what has come since a message of it that waits, or came back
     const Message *const own = Last([&](const Message &each) { return each.record == id; });
-    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && each.HasComeSince(own->id, own->created); };
+    const auto isAskedLater = [&](const Telling &each) { return own && own->state != HasCome && each.IsNewSince(own->id, own->created); };
     Time written(id, 0);
     for (const Line &line : records_.value(id).lines)
         if (line.drug == drug)
@@ -363,6 +364,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
     for (const MedicationList &list : medicationLists)
         if (classes.contains(list.sent) && !messages.empty())
             ReadWhatWasTold(store, list);
+    // At its receiver each message takes the place of the former one of its record. What both say alike he has had since the former one.
     for (const Message &each : messages) {
         const auto isFormer = [&](const Telling &told) {
             return told.message && told.message != &each && told.record == each.record && told.message->receiver == each.receiver;
@@ -373,11 +375,11 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &records)
             const Message &first = goesOn ? *there->first : each;
             tellings_.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
         }
-        for (Telling &former : tellings_)
-            if (each.Counts() && isFormer(former))
-                former.next = &each;
         if (each.state == HasCome)
             std::erase_if(tellings_, isFormer);
+        for (Telling &former : tellings_)
+            if (each.state == Waits && isFormer(former))
+                former.next = &each;
     }
     std::ranges::stable_sort(tellings_, {}, &Telling::time);
 }

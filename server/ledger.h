@@ -61,6 +61,7 @@ public:
     bool IsToSend(DataRowID record) const;
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
+    // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // With the new dosages, typed there, it leaves, and gives no drug twice.
     bool LacksDosage(DataRowID form, const IsSeen &isSeen) const;
@@ -108,7 +109,7 @@ private:
         bool isSameDrug = false;        // as he takes it, maybe in another dosage
     };
     struct Time {
-        int told = 0, givenBy = 0;      // the record that gives the drug, or the call
+        int told = 0, givenBy = 0;      // the highest number: of record, entry and call; of record and call, which tells two old forms with one new entry apart
 
         Time(DataRowID record, int entry, int call = 0) : told(std::max({record.value, entry, call})), givenBy(std::max(record.value, call)) {}
         auto operator<=>(const Time &) const = default;
@@ -125,21 +126,21 @@ private:
         const Message *first = nullptr;
         DateTime since = {};
         DateTime given = {};            // when somebody sent it, or wrote the paper: that may have been printed anew then
-        const Message *next = nullptr;  // that is to correct it at its receiver
+        const Message *next = nullptr;  // that waits, and is to correct it at its receiver
 
-        bool HasComeSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }
+        bool IsNewSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }         // that message, or that moment
     };
     struct Record {
         int version = 0;
         bool isAlone = false, isDeleted = false, isOnToSend = false;
-        int after = 0;                  // the last message that was made before; not known: INT_MAX, so it stays there
-        DateTime asked;                 // or when it was written. What was made before can leave after this
+        int after = 0;                  // what a message after this one tells is told; not known: INT_MAX, so it stays there
+        DateTime asked;                 // since when it stands there, or when it was written. What was sent before can leave after this
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
 
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    // After that message, or by hand in a later record; to the receiver, or anybody
+    // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
@@ -155,8 +156,8 @@ private:
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
-    // What each receiver has now, or will have, the latest last: without messages of a record that a later one has corrected there. Whether he had it before only
-    // "messages" tell.
+    // By hand, and by each message, also one that was called back or refused; the latest last. What a later message of the record has corrected at its receiver is
+    // missing: whether he had it before only "messages" tell.
     std::vector<Telling> tellings_;
     QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
