@@ -238,8 +238,7 @@ Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
     };
     Fate fate{Former(drug, isSeen)};
     const Telling *const there = LastThere(drug, isSeen);
-    const Message *const next = there && !there->isTaken ? there->next : nullptr;
-    fate.isToBeCorrected = next && (!next->tells.contains(drug) || next->tells[drug].isTaken);
+    fate.isToBeCorrected = there && !there->isTaken && there->next;
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
         return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
