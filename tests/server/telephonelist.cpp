@@ -347,6 +347,20 @@ private slots:
         QCOMPARE(clinic.network.Waiting(), 1);
     }
 
+    void whatAFormSaysNoMoreLeavesByTheOtherOne()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        const DataRowID first = clinic.form;
+        for (const auto &[form, drug] : {std::pair(DataRowID(), 1), {first, 0}}) {
+            clinic.Write(form, 'E', {clinic.taken[drug]});
+            clinic.Send();
+        }
+        QCOMPARE(clinic.network.Waiting(), 2);
+    }
+
     // The numbers know which was first.
     void theClocksOfTheDesksDiffer_data()
     {
