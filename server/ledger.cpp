@@ -349,16 +349,18 @@ const Ledger::Message *Ledger::LastHeard(DataRowID id) const
     return Last([&](const Message &each) { return (each.state == Refused || each.state == HasCome) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
-const Ledger::Telling *Ledger::LastThere(int drug, const IsSeen &isSeen) const
+const Ledger::Telling *Ledger::LastThere(int drug, const IsSeen &isSeen, DataRowID beside) const
 {
+    const Message *const own = Last([&](const Message &each) { return each.record == beside && each.version == records_.value(beside).version && each.Counts(); });
     return LastOf(drug, [&](const Telling &each) {
-        return (each.state == HasCome || each.state == Telephoned || each.state == FromElsewhere) && !each.hasExpired && isSeen(each.record);
+        const bool isBeside = each.record != beside || (own && each.message && each.message->receiver != own->receiver && !each.isTaken);
+        return (each.state == HasCome || each.state == Telephoned || each.state == FromElsewhere) && !each.hasExpired && isSeen(each.record) && isBeside;
     });
 }
 
-TakenDrug Ledger::Former(int drug, const IsSeen &isSeen) const
+TakenDrug Ledger::Former(int drug, const IsSeen &isSeen, DataRowID beside) const
 {
-    const Telling *const last = LastThere(drug, isSeen);
+    const Telling *const last = LastThere(drug, isSeen, beside);
     return last && !last->isTaken ? last->words : TakenDrug();
 }
 
@@ -373,21 +375,21 @@ QStringList Ledger::Former(DataRowID record, const IsSeen &isSeen) const
 {
     return Names(record, [&](const Line &line) {
         // Who has stopped the drug has heard that the pharmacy has it.
-        return line.present.isEmpty() ? QString() : TextOf(Former(line.drug, [&](DataRowID other) { return other != record && isSeen(other); }));
+        return line.present.isEmpty() ? QString() : TextOf(Former(line.drug, isSeen, record));
     });
 }
 
-Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen) const
+Ledger::Fate Ledger::FateOf(int drug, const IsSeen &isSeen, DataRowID beside) const
 {
     const auto last = [&](const std::function<bool(const Telling &)> &that) {
-        return LastOf(drug, [&](const Telling &each) { return isSeen(each.record) && that(each); });
+        return LastOf(drug, [&](const Telling &each) { return each.record != beside && isSeen(each.record) && that(each); });
     };
-    Fate fate{Former(drug, isSeen)};
-    const Telling *const there = LastThere(drug, isSeen);
+    Fate fate{Former(drug, isSeen, beside)};
+    const Telling *const there = LastThere(drug, isSeen, beside);
     fate.isToBeCorrected = there && !there->isTaken && there->next;
     const Telling *const given = last([](const Telling &each) { return each.state != Refused && each.state != CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Waits && std::ranges::none_of(records_.keys(), [&](DataRowID id) {
-        return id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
+        return id != beside && id.value >= given->time.givenBy && isSeen(id) && Has(id, drug) && IsToSend(id);
     });
     // What was called back of a record that does not have the drug any more is forgotten.
     const Telling *const newest = last([&](const Telling &each) { return each.state != CalledBack || Has(each.record, drug); });
@@ -420,7 +422,7 @@ DateTime Ledger::GivenBeside(DataRowID id, int drug, const IsSeen &isSeen) const
         const bool isGiven = each.isTaken && !each.hasExpired && (Counts(each) || each.state == FromElsewhere) && (!each.next || each.next->tells.contains(drug));
         // A new record takes the place of what waits or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
         const bool stays = id || (each.first ? !IsAlone(each.record) && IsCorrection(*each.first) : each.state != ToTelephone);
-        if (each.drug == drug && isGiven && each.time > written && !isAskedLater(each) && isSeen(each.record) && (stays || each.message))
+        if (each.drug == drug && isGiven && each.time > written && !isAskedLater(each) && each.record != id && isSeen(each.record) && (stays || each.message))
             last = std::max(last, stays ? each.given : each.since);
     }
     return last;

@@ -81,11 +81,12 @@ public:
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
-    Fate FateOf(int drug, const IsSeen &isSeen) const;
+    Fate FateOf(int drug, const IsSeen &isSeen, DataRowID beside = {}) const;
     // When another record, later than this, has last given it, too. None: it is about to be written.
     DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
     int VersionThere(DataRowID record, int drug) const;                // by which its receiver has the drug as the patient takes it, or will; none: 0
-    TakenDrug Former(int drug, const IsSeen &isSeen) const;            // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
+    // As the pharmacy has it and goes on with it, when the patient takes it otherwise now
+    TakenDrug Former(int drug, const IsSeen &isSeen, DataRowID beside = {}) const;
     QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it, as TextOf has them
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
     // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
@@ -144,7 +145,8 @@ private:
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
-    const Telling *LastThere(int drug, const IsSeen &isSeen) const;            // at the pharmacy
+    // At the pharmacy, by another record, or in former words by this one, where it has gone to somebody else since. While it is still to be sent, nobody knows to whom.
+    const Telling *LastThere(int drug, const IsSeen &isSeen, DataRowID beside) const;
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     bool Counts(const Telling &telling) const;          // it is given, or will be
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so

@@ -409,6 +409,39 @@ private slots:
             QVERIFY2(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).Date("GivenBeside").IsEmpty(), hasLeft ? "left" : "waits");
         }
     }
+
+    // Until the correction has left, nobody knows which of the two pharmacies goes on with what it has. The paper can be fetched all the while.
+    void aFormThatMovesTellsOfThePharmacyThatItLeft()
+    {
+        Lists clinic;
+        const auto told = [&] {
+            const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form);
+            return sent.Text("Former") + (sent.Bool("MayBeOnPaper") ? ", paper" : "") + (sent.Bool("CalledBack") ? ", called back" : "");
+        };
+        clinic.Take(0, "1x2");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'P');
+        for (const char *const dosage : {"1x2", "1x3"}) {
+            clinic.Take(0, dosage);
+            clinic.Write({}, 'E');
+            clinic.Send();
+            QVERIFY(!clinic.network.Fetch().isEmpty());
+        }
+        clinic.pharmacy = AddressID(8);
+        clinic.Write(clinic.form, 'E');
+        clinic.Send();
+        QCOMPARE(told(), "Dolprov (1x2), paper");
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Take(0, "1x4");
+        clinic.Write(clinic.form, 'E');
+        QCOMPARE(told(), "Dolprov (1x2), paper");
+        clinic.Send();
+        QCOMPARE(told(), "Dolprov (1x3), paper");
+        clinic.pharmacy = AddressID(7);
+        clinic.Write(clinic.form, 'E');
+        clinic.Send();                  // what waits for the other one is called back, and leaves all the same
+        QCOMPARE(told(), "Dolprov (1x3), paper");
+    }
 };
 
 TEST_CLASS(TestTelephoneList)

@@ -202,7 +202,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     const Ledger ledger(call.store, records);
     const int number = ledger.DrugOf(drug.value);
     const DataRowID own = ledger.Present(beside);
-    const auto isOther = [&](DataRowID record) { return record != own && records.contains(record); };
+    const auto isSeen = [&](DataRowID record) { return records.contains(record); };
     // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
     std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
     QStringList toSend, named;
@@ -212,11 +212,11 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
             toSend << QString::number(record.value);
             named << open;
         }
-    const Ledger::Fate fate = ledger.FateOf(number, isOther);
+    const Ledger::Fate fate = ledger.FateOf(number, isSeen, own);
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
                       {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({Ledger::TextOf(fate.former), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(ledger.GivenBeside(own, number, isOther)),
+    answer.AddRow({Ledger::TextOf(fate.former), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(ledger.GivenBeside(own, number, isSeen)),
                    ledger.VersionThere(own, number), fate.mayStillLeave, fate.isCalledBack,
                    forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(',')});
     answer.First();
