@@ -197,10 +197,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
             former << line;
-        const bool isOtherAmount = line->Origin == loEntry && std::ranges::any_of(QStringList{"PackageNum", "Iteration"}, [&](const QString &field) {
-            return stored_.HasField(field) && stored_.Int(field) != Written(*line).Int(field);          // a form says it by itself
-        });
-        if (!leaves && !IsNew() && (IsTyped(*line) || isOtherAmount)
+        if (!leaves && !IsNew() && (IsTyped(*line) || IsOtherAmount(*line))
             && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
             notTold << line->DisplayName();
     }

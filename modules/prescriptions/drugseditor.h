@@ -50,6 +50,7 @@ protected:
     Question QuestionAbout(const DrugLine &line, bool leaves) const;
     // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
     bool MayGoOnWith(const QList<DrugLine *> &lines, bool leaves);     // what stands in the fields; else it stays here
+    virtual bool IsOtherAmount(const DrugLine &line) const { return false; }       // typed now, than the pharmacy has. A form asks anyway
     DateTime GivenBeside(const DrugLine &line) const;
     virtual bool GivesMore(const DrugLine &line, int version) const { return true; }            // of its drug than that version of the form; 0: there is none
     bool MayLeaveTwice(const QList<DrugLine *> &lines);                // what he gives may have left in another one meanwhile, or a colleague has prescribed it

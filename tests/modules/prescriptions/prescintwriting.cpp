@@ -453,6 +453,47 @@ private slots:
         QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"));
     }
 
+    // The pharmacy goes on with the amount that it was sent last.
+    void whoCorrectsAnAmountIsToldWhatThePharmacyHas_data()
+    {
+        QTest::addColumn<QString>("before");            // corrected before, and not sent
+        QTest::addColumn<QString>("typed");
+        QTest::addColumn<bool>("isTold");
+        QTest::newRow("more packages") << "" << "SpinEditPackageNum=3" << true;
+        QTest::newRow("fewer packages") << "" << "SpinEditPackageNum=1" << true;
+        QTest::newRow("more often") << "" << "SpinIterations=2" << true;
+        QTest::newRow("another package") << "" << "edtPackage=20 tabletter" << true;
+        QTest::newRow("a comment") << "" << "memComment=Ring" << false;
+        QTest::newRow("once more") << "SpinEditPackageNum=3" << "SpinEditPackageNum=4" << true;
+        QTest::newRow("a comment after that") << "SpinEditPackageNum=3" << "memComment=Ring" << false;
+        QTest::newRow("back to what was sent") << "SpinEditPackageNum=3" << "SpinEditPackageNum=2" << false;
+    }
+    void whoCorrectsAnAmountIsToldWhatThePharmacyHas()
+    {
+        QFETCH(QString, before);
+        QFETCH(QString, typed);
+        QFETCH(bool, isTold);
+        Desk desk;
+        auto *editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2") && Type(LineInFront(*editor), "SpinEditPackageNum", "2"));
+        QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")));
+        QVERIFY(Trigger(*editor, "btnSave") && desk.Sent() == 1);
+        desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
+        const auto correct = [&](const QString &field) {
+            editor = desk.Open<TfrmPrescEdit>(Editor(desk.Written().at(0).id.value));
+            return Type(LineInFront(*editor), qPrintable(field.section('=', 0, 0)), field.section('=', 1)) && Trigger(*editor, "btnSave");
+        };
+        {
+            const Answers agreed{mrOk, mrYes};
+            QVERIFY(before.isEmpty() || correct(before));
+        }
+        const Answers answers{mrOk, mrYes};
+        QVERIFY(correct(typed));
+        const QStringList told = answers.texts.filter("pharmacy");
+        QVERIFY2(told.size() == isTold, qPrintable(answers.texts.join('|')));
+        QCOMPARE(desk.Sent(), 1);
+    }
+
     // Each paper can be dispensed. One that says something else than the record is to be replaced.
     void aFormThatIsPrintedBeforeItsSaveComesOutOnce_data()
     {
