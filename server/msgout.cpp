@@ -249,8 +249,9 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.*, (SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int "
-                                        "FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID = ?", {row});
+    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.*, v.Created AS Written:time, "
+                                        "(SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID "
+                                        "LEFT JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = 1 WHERE r.DataRowID = ?", {row});
     if (description.isEmpty()) {
         NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
@@ -272,7 +273,7 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
     const bool isAgain = !record.IsNull("AfterMsgOutID") && record.Int("AfterMsgOutID") == after;
     if (isAgain && record.Text("Description") == description && record.Get<UserDataID>("CreatedBy") == call.userData)
         return;
-    const DateTime asked = isAgain ? record.Date("Created") : call.now;
+    const DateTime asked = isAgain ? record.Date("Created") : isAnew ? call.now : record.Date("Written");
     store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", asked}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
     FollowAnswer(store, row);
 }

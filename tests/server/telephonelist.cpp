@@ -85,6 +85,7 @@ private slots:
         // Also when he has opened and saved it since, or a colleague has.
         row("EAFZZ", "", "asks");
         row("EAFZZN", "", "asks");
+        row("EAUFZZN", "", "asks");
         // Who does not send that prescribes no drug anew which the pharmacy has by it.
         row("EFBFRPY", "", "asks");
         row("EFIBFRPY", "", "Dolprov");
