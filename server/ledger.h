@@ -43,63 +43,6 @@ public:
         bool Counts() const { return state == Waits || state == HasCome; }
         bool IsCanceled() const { return state == MayStillLeave || state == CalledBack; }
     };
-    using IsSeen = std::function<bool(DataRowID record)>;          // the caller may read it
-
-    Ledger(Store &store, const QList<DataRowID> &records);
-    Ledger(Store &store, int message);                  // of its record
-    Q_DISABLE_COPY_MOVE(Ledger)
-
-    // Of these records, and of all others that have ever told one of their drugs; in the order made
-    std::vector<Message> messages;
-    const Message *Last(const std::function<bool(const Message &)> &that) const;
-    const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
-
-    int DrugOf(int entry) const { return drugs_.value(entry, entry); }
-    bool IsAlone(DataRowID record) const { return records_.value(record).isAlone; }
-    DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
-    QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
-    bool IsToSend(DataRowID record) const;
-    int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
-    // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
-    // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
-    QString Refusal(DataRowID record, AddressID receiver = {}) const;
-    // With the new dosages, typed there, it leaves, and gives no drug twice.
-    bool LacksDosage(DataRowID form, const IsSeen &isSeen) const;
-    // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
-    QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
-    // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
-    QStringList HasComeSince(DataRowID record) const;
-    QStringList StillToTell(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
-    const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
-
-    // What has become of a drug
-    struct Fate {
-        TakenDrug former;               // see Former
-        bool isToBeCorrected = false;   // by a message that waits
-        bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
-        bool mayStillLeave = false, isCalledBack = false;
-        bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
-        bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
-    };
-    Fate FateOf(int drug, const IsSeen &isSeen, DataRowID beside = {}) const;
-    // When another record, later than this, has last given it, too. None: it is about to be written.
-    DateTime GivenBeside(DataRowID record, int drug, const IsSeen &isSeen) const;
-    int VersionThere(DataRowID record, int drug) const;                // by which its receiver has the drug as the patient takes it, or will; none: 0
-    // As the pharmacy has it and goes on with it, when the patient takes it otherwise now
-    TakenDrug Former(int drug, const IsSeen &isSeen, DataRowID beside = {}) const;
-    QStringList Former(DataRowID record, const IsSeen &isSeen) const;          // of its drugs, beside it, as TextOf has them
-    static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
-    // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
-    QMap<int, bool> NotReadOut(DataRowID form) const;
-    bool Has(DataRowID record, int drug) const;         // still
-    bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
-
-    bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
-    bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
-    // Its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since.
-    bool IsCorrected(const Message &message) const;
-
-private:
     struct Line {
         DataRowID record;
         int entry = 0, drug = 0;        // the record itself, where it is no prescription
@@ -108,6 +51,14 @@ private:
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // else it was deleted, if he takes it no more
         bool isSameDrug = false;        // as he takes it, maybe in another dosage
+    };
+    struct Record {
+        int version = 0;
+        bool isAlone = false, isDeleted = false, isOnToSend = false;
+        int after = 0;                  // what a message after this one tells is told; not known: INT_MAX, so it stays there
+        DateTime asked;                 // since when it stands there, or when it was written. What was sent before can leave after this
+        bool isForTelephone = false;    // so it never leaves itself
+        QList<Line> lines = {};
     };
     struct Time {
         int told = 0, givenBy = 0;      // the highest number: of record, entry and call; of record and call, which tells two old forms with one new entry apart
@@ -131,37 +82,68 @@ private:
 
         bool IsNewSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }         // that message, or that moment
     };
-    struct Record {
-        int version = 0;
-        bool isAlone = false, isDeleted = false, isOnToSend = false;
-        int after = 0;                  // what a message after this one tells is told; not known: INT_MAX, so it stays there
-        DateTime asked;                 // since when it stands there, or when it was written. What was sent before can leave after this
-        bool isForTelephone = false;    // so it never leaves itself
-        QList<Line> lines = {};
-    };
 
-    bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    // By a message after that one, or by hand in a later record; the receiver as in Refusal
-    bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
-    bool HasComeSince(const Line &line) const;
-    QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
-    // At the pharmacy, by another record, or in former words by this one, where it has gone to somebody else since. While it is still to be sent, nobody knows to whom.
-    const Telling *LastThere(int drug, const IsSeen &isSeen, DataRowID beside) const;
+    Ledger(Store &store, const QList<DataRowID> &about);
+    Ledger(Store &store, int message);                  // of its record
+    Q_DISABLE_COPY_MOVE(Ledger)
+
+    // What it is about
+    QHash<DataRowID, Record> records;
+    // Of these records, and of all others that have ever told one of their drugs; in the order made
+    std::vector<Message> messages;
+    // By hand, and by each message, also one that was called back or refused; the latest last. What a later message of the record has corrected at its receiver is
+    // missing: whether he had it before only "messages" tell.
+    std::vector<Telling> tellings;
+
+    const Message *Last(const std::function<bool(const Message &)> &that) const;
+    const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
+    int DrugOf(int entry) const { return drugs_.value(entry, entry); }
+    bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
+    bool Has(DataRowID record, int drug) const;         // still
+    DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
+    QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
+
+    // "To send"
+    bool IsToSend(DataRowID record) const;
+    QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
+    int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
+    // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
+    // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
+    QString Refusal(DataRowID record, AddressID receiver = {}) const;
+    // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
+    QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
+    // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
+    QStringList HasComeSince(DataRowID record) const;
+    bool HasComeSince(const Line &line) const;
+    QStringList StillToTell(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
+    const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
+
+    // The outbox
+    bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
+    bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
+    // Its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since.
+    bool IsCorrected(const Message &message) const;
+
+    // What the receivers have
     bool Counts(const Telling &telling) const;          // it is given, or will be
-    bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
+    bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
+    // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
+    QMap<int, bool> NotReadOut(DataRowID form) const;
 
-    void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &records);
+private:
+    bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
+    // By a message after that one, or by hand in a later record; the receiver as in Refusal
+    bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
+    bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
+
+    void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);
     void ReadWhatWasTold(Store &store, const struct MedicationList &list);
     Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
-    // By hand, and by each message, also one that was called back or refused; the latest last. What a later message of the record has corrected at its receiver is
-    // missing: whether he had it before only "messages" tell.
-    std::vector<Telling> tellings_;
-    QHash<DataRowID, Record> records_;
     QHash<int, int> drugs_;             // by entry
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
 };

@@ -3,6 +3,7 @@
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/documenttracking.h"
 #include "server/areas/prescriptions/prescriptions.h"
+#include "server/givendrugs.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
 
@@ -176,10 +177,10 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
     const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
-    const auto isSeen = [&](DataRowID record) { return bool(ownerOf(record)); };
+    const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
-                              ledger.StillToTell(row).join(", "), ledger.Former(row, isSeen).join(", "),
-                              !refusal.isEmpty() && since.isEmpty() && ledger.LacksDosage(row, isSeen)};
+                              ledger.StillToTell(row).join(", "), given.Former().join(", "),
+                              !refusal.isEmpty() && since.isEmpty() && given.LacksDosage()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

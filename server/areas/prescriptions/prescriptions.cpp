@@ -1,5 +1,6 @@
 #include "server/areas/prescriptions/prescriptions.h"
 #include "core/facade/prescriptions/drug.h"
+#include "server/givendrugs.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
 #include "server/server.h"
@@ -212,12 +213,13 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
             toSend << QString::number(record.value);
             named << open;
         }
-    const Ledger::Fate fate = ledger.FateOf(number, isSeen, own);
+    const GivenDrugs given(ledger, isSeen, own);
+    const GivenDrugs::Fate fate = given.FateOf(number);
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
                       {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
-    answer.AddRow({Ledger::TextOf(fate.former), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(ledger.GivenBeside(own, number, isSeen)),
-                   ledger.VersionThere(own, number), fate.mayStillLeave, fate.isCalledBack,
+    answer.AddRow({GivenDrugs::TextOf(fate.former), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(given.GivenBeside(number)),
+                   given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
                    forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(',')});
     answer.First();
     return answer;

@@ -1,7 +1,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
 #include "server/areas/prescriptions/prescriptions.h"
-#include "server/ledger.h"
+#include "server/givendrugs.h"
 #include "server/msgout.h"
 #include "server/server.h"
 
@@ -35,7 +35,7 @@ public:
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID");
             const bool isReadOut = !notReadOut.contains(entry);
-            const Ledger::Fate fate = ledger.FateOf(ledger.DrugOf(entry), isSeen);
+            const GivenDrugs::Fate fate = GivenDrugs(ledger, isSeen).FateOf(ledger.DrugOf(entry));
             if (!isReadOut || fate.mayStillLeave || !fate.former.name.isEmpty())
                 drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.DisplayName(), fate.former.shortDosage, fate.former.dosage, fate.isToBeCorrected,
                               fate.mayStillLeave});

@@ -1,0 +1,38 @@
+#pragma once
+#include "server/ledger.h"
+
+// What has become of the drugs that somebody prescribes or changes: what the pharmacies have of them, or may get, by what he may read, beside one record.
+class GivenDrugs {
+public:
+    using IsSeen = std::function<bool(DataRowID record)>;          // the caller may read it
+
+    GivenDrugs(const Ledger &ledger, const IsSeen &isSeen, DataRowID beside = {}) : ledger_(ledger), isSeen_(isSeen), beside_(beside) {}
+
+    struct Fate {
+        TakenDrug former;               // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
+        bool isToBeCorrected = false;   // by a message that waits
+        bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
+        bool mayStillLeave = false, isCalledBack = false;
+        bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
+        bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
+    };
+    Fate FateOf(int drug) const;
+    // When something later than the record has last given the drug, too. Without a record, which is about to be written then: when anything has.
+    DateTime GivenBeside(int drug) const;
+
+    // Of the record itself
+    int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
+    QStringList Former() const;         // of its drugs, as TextOf has them
+    bool LacksDosage() const;           // with the new dosages, typed there, it leaves, and gives no drug twice
+
+    static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
+
+private:
+    // At the pharmacy, by another record, or in former words by this one, where it has gone to somebody else since. While it is still to be sent, nobody knows to whom.
+    const Ledger::Telling *LastThere(int drug) const;
+    TakenDrug Former(int drug) const;
+
+    const Ledger &ledger_;
+    const IsSeen isSeen_;
+    const DataRowID beside_;
+};

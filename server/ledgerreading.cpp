@@ -1,0 +1,179 @@
+#include "core/facade/prescriptions/drug.h"
+#include "server/areas/prescriptions/prescriptions.h"
+#include "server/ledger.h"
+
+namespace {
+// Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
+// without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody. What was read out is with the pharmacy
+// until it hears otherwise, so the former versions that were telephoned are there, too. "Since" is when the form began to say the drug so.
+QString LinesOf(const MedicationList &list)
+{
+    const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
+    if (!list.forms)
+        return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
+    return ("SELECT l.*, r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+            "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
+            "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
+            "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
+            "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
+            "LEFT JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = 1 + (SELECT COALESCE(MAX(o.Version), 0) FROM DataRowVersion o "
+            "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version "
+            "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) "
+            "JOIN DataRowVersion n ON n.DataRowID = l.DataRowID AND n.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
+            "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
+            "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
+}
+
+// Below 0: it is on no list.
+int EntryOf(const Recordset &line, const MedicationList &list)
+{
+    const char *const field = list.lines ? "PrescDataRowID" : "DataRowID";
+    return line.IsNull(field) ? -line.Int("DataRowID") : line.Int(field);
+}
+}
+
+Ledger::Ledger(Store &store, int message)
+    : Ledger(store, QList{DataRowID(store.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt())}) {}
+
+Ledger::Ledger(Store &store, const QList<DataRowID> &about)
+{
+    if (about.isEmpty())
+        return;
+    const SqlValue these = SqlValue::List(about);
+    QSet<int> classes;
+    for (Recordset rows = store.Read("SELECT r.DataRowID, r.LastVersion, r.RecordClass, r.Deleted, t.DataRowID AS Asked, t.AfterMsgOutID, "
+                                     "COALESCE(t.Created, v.Created) AS Since:time FROM DataRow r LEFT JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = 1 "
+                                     "LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID WHERE r.DataRowID IN ?", {these}); !rows.Eof(); rows.Next()) {
+        records[rows.Get<DataRowID>(0)] = {rows.Int(1), rows.Int(2) == rcPresc, rows.Bool(3), !rows.IsNull(4), rows.IsNull(5) ? INT_MAX : rows.Int(5), rows.Date(6)};
+        classes << rows.Int(2);
+    }
+    for (const MedicationList &list : medicationLists)
+        if (classes.contains(list.sent))
+            ReadDrugs(store, list, these);
+    for (auto [id, record] : records.asKeyValueRange())
+        if (record.lines.isEmpty())
+            record.lines = {{.record = id, .entry = id.value, .drug = id.value, .present = {id.value}}};
+    for (Recordset rows = store.Read("SELECT m.MsgOutID, s.DataRowID, s.Version, m.CreatedBy, m.ToAddressID, m.AddressName, s.MsgCreated, m.AckRecv, "
+                                     "m.AppAckError, m.Canceled, m.FileID, t.ToldID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                     "LEFT JOIN Tells t ON t.MsgOutID = m.MsgOutID WHERE s.DataRowID IN (SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? "
+                                     "UNION SELECT o.DataRowID FROM Tells d JOIN SentVersion o ON o.MsgOutID = d.MsgOutID WHERE d.ToldID IN ?) ORDER BY m.MsgOutID",
+                                     {these, SqlValue::List(drugs_.keys())}); !rows.Eof(); rows.Next()) {
+        if (messages.empty() || messages.back().id != rows.Int(0))
+            messages.push_back({rows.Int(0), rows.Get<DataRowID>(1), rows.Int(2), rows.Get<UserDataID>(3), rows.Get<AddressID>(4), rows.Text(5), rows.Date(6),
+                                rows.Date(7),
+                                rows.Bool(8) ? Refused : !rows.IsNull(7) ? HasCome : !rows.Bool(9) ? Waits : rows.IsNull(10) ? CalledBack : MayStillLeave});
+        if (!rows.IsNull(11)) {
+            int &newest = messages.back().tells[DrugOf(rows.Int(11))].entry;
+            newest = std::max(newest, rows.Int(11));
+        }
+    }
+    for (const MedicationList &list : medicationLists)
+        if (classes.contains(list.sent) && !messages.empty())
+            ReadWhatWasTold(store, list);
+    // At its receiver each message takes the place of the former one of its record. What both say alike he has had since the former one.
+    for (const Message &each : messages) {
+        const auto isFormer = [&](const Telling &told) {
+            return told.message && told.message != &each && told.record == each.record && told.message->receiver == each.receiver;
+        };
+        for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
+            const Telling *const there = LastOf(drug, [&](const Telling &former) { return isFormer(former) && former.state == HasCome; });
+            const bool goesOn = there && there->GivesLike(told) && !IsAlone(each.record);          // a drug that is sent alone is given anew each time
+            const Message &first = goesOn ? *there->first : each;
+            tellings.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
+        }
+        if (each.state == HasCome)
+            std::erase_if(tellings, isFormer);
+        for (Telling &former : tellings)
+            if (each.state == Waits && isFormer(former))
+                former.next = &each;
+    }
+    std::ranges::stable_sort(tellings, {}, &Telling::time);
+}
+
+// The lines of these records, and all entries of each drug that has ever stood there.
+void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue &these)
+{
+    struct Entry : TakenDrug {
+        int id;
+    };
+    const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
+    std::vector<Entry> taken, written;
+    QSet<int> changed, discontinued;
+    Recordset rows = store.Read(QString("SELECT e.*, r.LastVersion, r.Deleted, r.CancelDataRowID FROM %1 e JOIN DataRow r ON r.DataRowID = e.DataRowID "
+                                        "WHERE e.OriginDataRowID IN "
+                                        "(SELECT o.OriginDataRowID FROM %2 l JOIN %1 o ON o.DataRowID = l.%3 WHERE l.DataRowID IN ?)")
+                                    .arg(list.entries, lines, entryID), {these});
+    for (auto drugs = KnownOfRows<TakenDrug>(rows); !rows.Eof(); rows.Next()) {
+        const int id = rows.Int("DataRowID");
+        drugs_[id] = rows.Int("OriginDataRowID");
+        written.push_back({drugs[rows.RecNo() - 1], id});
+        if (rows.Int("Version") < rows.Int("LastVersion") || rows.Bool("Deleted"))
+            continue;
+        changed << rows.Int("ChangesDataRowID");
+        if (rows.IsNull("CancelDataRowID"))
+            taken.push_back(written.back());
+        else
+            discontinued << drugs_[id];
+    }
+    std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
+    for (const Entry &entry : written)
+        if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
+            taken_.insert(DrugOf(entry.id), entry);
+
+    rows = store.Read(LinesOf(list), list.forms ? SqlValues{these, SqlValue::List(drugs_.keys())} : SqlValues{these});
+    for (const TakenDrug &drug : KnownOfRows<TakenDrug>(rows)) {
+        const auto id = rows.Get<DataRowID>("DataRowID");
+        const int entry = EntryOf(rows, list);
+        const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
+        if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
+            if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
+                std::erase_if(tellings, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
+            tellings.push_back({ToldNow(drug, entry, rows, list), DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
+                                 State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since")});
+        }
+        Line line{id, entry, DrugOf(entry), drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
+        if (entry < 0)
+            line.present << entry;
+        for (const Entry &now : taken)
+            if (DrugOf(now.id) == line.drug) {
+                line.present << now.id;
+                line.presentName = now.DisplayName();
+                line.isSameDrug |= now.IsSameDrug(drug);
+                line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
+            }
+        if (const auto record = records.find(id); record != records.end() && isNewest) {
+            record->lines << line;
+            record->isForTelephone = list.forms && rows.Text("DeliveryType") == "T";
+        }
+        rows.Next();
+    }
+}
+
+// Each message has told the drugs as its version of the record had them.
+void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
+{
+    QList<int> sent;
+    for (const Message &each : messages)
+        sent << each.id;
+    const QString packages = list.packages ? QString("(SELECT SUM(p.Quantity) FROM %1 p WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version "
+                                                     "AND p.SortOrder = l.SortOrder) AS Packages:int, ").arg(list.packages) : QString();
+    Recordset rows = store.Read(QString("SELECT l.*, %2s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries, packages), {SqlValue::List(sent)});
+    for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
+        const int entry = EntryOf(rows, list);
+        Told &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
+        now = ToldNow(told, std::max(now.entry, entry), rows, list);
+        for (const char *const field : {"Iteration", "QuantityText", "Packages"})
+            now.amount += rows.HasField(QString(field)) ? rows.Text(field) + ' ' : QString();
+        rows.Next();
+    }
+}
+
+// What has no last day of its own does not expire.
+Ledger::Told Ledger::ToldNow(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
+{
+    const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
+    return {entry, told, std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
+                return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
+            }), !validTo.IsEmpty() && validTo < Today()};
+}
