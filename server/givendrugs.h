@@ -1,7 +1,7 @@
 #pragma once
 #include "server/ledger.h"
 
-// What has become of the drugs that somebody prescribes or changes: what the pharmacies have of them, or may get, by what he may read, beside one record.
+// What the pharmacies have of a drug, or may get, beside one record: for who writes, sends or telephones that, by what he may read.
 class GivenDrugs {
 public:
     using IsSeen = std::function<bool(DataRowID record)>;          // the caller may read it

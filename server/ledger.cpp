@@ -96,8 +96,8 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
 }
 
-// The clocks of the desks differ, so the numbers tell: a record has a higher one than all that were written before it. The first message of this record, or of
-// a later one, that has told its drug came after it was written. Who telephones reads what has left, so for him also an older one that has brought it since did.
+// The one before the first message that tells a drug of it for this record, or for a later one. Who telephones has read what had left by then, so to him an older
+// record's message that left afterwards is later, too.
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records.value(id);

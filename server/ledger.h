@@ -5,21 +5,25 @@
 // What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". A ledger shows one moment, so whoever has
 // written something makes a new one.
 //
-// A MESSAGE is one record on its way to one receiver. It TELLS that record or, where it is a prescription, its drugs, each by the ENTRY of the medication list that
-// the patient takes then. A new dosage is an entry of its own; all entries of a drug have the number of the first. A record has a LINE for each thing that it tells.
-// Form 20 tells the entries 11 and 12, and message 5 brings it. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED. The drug
-// is to be sent again until something has told entry 23, or is to: form 20 written anew, or another one.
+// A MESSAGE brings one record to one receiver, and TELLS it: of a form the drug on each LINE, by its ENTRY of the medication list. A new dosage is a new entry;
+// all entries of a drug have the number of the first.
+//     Message 5 brings form 20 with the entries 11 and 12. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
-// What a receiver has of a record its next message to him CORRECTS, and it takes the place of nothing else. A renewal is another record: the patient can fetch both.
-// A drug of a record on "To send" is OPEN until it is TOLD in its place by something later. What could give it to the patient, too, but does not take that place,
-// such as an old form that was corrected, has COME SINCE: then he who sends is asked. He who says "No" reads what is STILL TO TELL.
-// A form that is printed or telephoned gives its drugs BY HAND, as it stands now. What was telephoned before the pharmacy has until it hears of the change.
-// The clocks of the desks differ, so the numbers tell what is LATER: a record is later than those with lower numbers, and than the entry that it tells, since an old
-// form can be written anew. Once somebody has telephoned a form, it is later than all that there was then.
+//
+// On "To send" stands what somebody wants to be sent, what was refused, or called back for a change, and what a call did not read out. What he cancels himself
+// does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a form that gives it BY HAND,
+// printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, since the patient can fetch both. Then the open
+// drug has COME SINCE: who sends it is asked. If he says "No", he reads which others are STILL TO TELL.
+//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since, 12 is still to tell.
+//
+// The clocks of the desks differ, so numbers tell what is LATER. Messages have their own. Records, entries and calls share theirs: a form that is written anew
+// is as late as the entry that it tells now, and one that was telephoned as its call.
 class Ledger {
 public:
-    // Of a message, or of a drug that a form gives by hand. What was canceled may still leave while the folder with it is silent.
-    enum State { Waits, MayStillLeave, CalledBack, HasCome, Refused, OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E' };
+    enum State {
+        Waits, MayStillLeave, CalledBack, HasCome, Refused,                         // a message. What was canceled may still leave while its folder is silent
+        OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E'     // a form without one. Another program may have sent it
+    };
     struct Told {
         int entry = 0;                  // the newest one of the drug that is told
         TakenDrug words = {};
@@ -55,13 +59,14 @@ public:
     struct Record {
         int version = 0;
         bool isAlone = false, isDeleted = false, isOnToSend = false;
-        int after = 0;                  // what a message after this one tells is told; not known: INT_MAX, so it stays there
+        int after = 0;                  // the last message before it stood there: later ones can tell it. Not known: INT_MAX, so it stays
         DateTime asked;                 // since when it stands there, or when it was written. What was sent before can leave after this
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
     struct Time {
-        int told = 0, givenBy = 0;      // the highest number: of record, entry and call; of record and call, which tells two old forms with one new entry apart
+        int told = 0;                   // the highest number of record, entry and call
+        int givenBy = 0;                // of record and call: it tells two old forms with one new entry apart
 
         Time(DataRowID record, int entry, int call = 0) : told(std::max({record.value, entry, call})), givenBy(std::max(record.value, call)) {}
         auto operator<=>(const Time &) const = default;
@@ -74,10 +79,9 @@ public:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
-        // Since when the receiver has the drug so, and as much of it, by this record without a break, however often that was corrected, or the form gives it so
-        const Message *first = nullptr;
-        DateTime since = {};
-        DateTime given = {};            // when somebody sent it, or wrote the paper: that may have been printed anew then
+        const Message *first = nullptr; // since which the receiver has the drug so, and as much of it, by this record: later ones corrected something else
+        DateTime since = {};            // when that left, or the form began to say the drug so
+        DateTime given = {};            // when somebody sent that, or wrote the paper, maybe anew
         const Message *next = nullptr;  // that waits, and is to correct it at its receiver
 
         bool IsNewSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }         // that message, or that moment
@@ -100,7 +104,7 @@ public:
     const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
-    bool Has(DataRowID record, int drug) const;         // still
+    bool Has(DataRowID record, int drug) const;         // as it stands now
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
