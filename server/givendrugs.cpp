@@ -2,22 +2,17 @@
 
 using Telling = Ledger::Telling;
 
-const Telling *GivenDrugs::LastThere(int drug) const
+const Telling *GivenDrugs::FormerThere(int drug) const
 {
     const Ledger::Message *const own = ledger_.Last([&](const auto &each) {
         return each.record == beside_ && each.version == ledger_.records.value(beside_).version && each.Counts();
     });
-    return ledger_.LastOf(drug, [&](const Telling &each) {
+    const Telling *const last = ledger_.LastOf(drug, [&](const Telling &each) {
         const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver && !each.isTaken);
         const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::FromElsewhere;
         return isThere && isBeside && !each.hasExpired && isSeen_(each.record);
     });
-}
-
-TakenDrug GivenDrugs::Former(int drug) const
-{
-    const Telling *const last = LastThere(drug);
-    return last && !last->isTaken ? last->words : TakenDrug();
+    return last && !last->isTaken ? last : nullptr;
 }
 
 QString GivenDrugs::TextOf(const TakenDrug &former)
@@ -30,8 +25,8 @@ QString GivenDrugs::TextOf(const TakenDrug &former)
 QStringList GivenDrugs::Former() const
 {
     return ledger_.Names(beside_, [&](const Ledger::Line &line) {
-        // Who has stopped the drug has heard that the pharmacy has it.
-        return line.present.isEmpty() ? QString() : TextOf(Former(line.drug));
+        const Telling *const former = FormerThere(line.drug);
+        return former && !line.present.isEmpty() ? TextOf(former->words) : QString();       // who has stopped the drug has heard that the pharmacy has it
     });
 }
 
@@ -40,9 +35,9 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     const auto last = [&](const std::function<bool(const Telling &)> &that) {
         return ledger_.LastOf(drug, [&](const Telling &each) { return each.record != beside_ && isSeen_(each.record) && that(each); });
     };
-    Fate fate{Former(drug)};
-    const Telling *const there = LastThere(drug);
-    fate.isToBeCorrected = there && !there->isTaken && there->next;
+    Fate fate;
+    if (const Telling *const former = FormerThere(drug))
+        fate = {.former = former->words, .isToBeCorrected = bool(former->next)};
     const Telling *const given = last([](const Telling &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.givenBy && isSeen_(id) && ledger_.Has(id, drug) && ledger_.IsToSend(id);

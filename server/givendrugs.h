@@ -28,9 +28,9 @@ public:
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
 
 private:
-    // At the pharmacy, by another record, or in former words by this one, where it has gone to somebody else since. While it is still to be sent, nobody knows to whom.
-    const Ledger::Telling *LastThere(int drug) const;
-    TakenDrug Former(int drug) const;
+    // What the pharmacy has last got of it, if he takes it otherwise now: by another record, or by this one, where that has gone to somebody else since. While it is
+    // still to be sent, nobody knows to whom.
+    const Ledger::Telling *FormerThere(int drug) const;
 
     const Ledger &ledger_;
     const IsSeen isSeen_;

@@ -115,10 +115,11 @@ int Ledger::WrittenAfter(DataRowID id) const
 QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
 {
     const auto counts = [&](const Message &each) { return each.record == id && each.Counts(); };
+    if (!IsAlone(id) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); }))
+        return {};                      // it is a correction
     const Message *const last = Last(counts);
-    const bool isCorrection = !IsAlone(id) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); });
     for (const Line &line : records.value(id).lines)
-        if (!isCorrection && IsTold(line, last ? last->id : WrittenAfter(id), receiver))
+        if (IsTold(line, last ? last->id : WrittenAfter(id), receiver))
             return line.name;
     return {};
 }
