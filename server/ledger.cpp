@@ -19,25 +19,38 @@ const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const T
     return found == tellings.rend() ? nullptr : &*found;
 }
 
-bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const
+bool Ledger::Has(DataRowID id, int drug) const
 {
-    return Last([&](const Message &each) {
-        return each.record == record && each.id <= until && each.state == HasCome && (!receiver || each.receiver == receiver) && (!drug || each.tells.contains(drug));
-    });
+    const Record record = records.value(id);
+    return !record.isDeleted && std::ranges::find(record.lines, drug, &Line::drug) != record.lines.end();
 }
 
-// An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
-bool Ledger::Counts(const Telling &telling) const
+DataRowID Ledger::Present(DataRowID id) const
 {
-    return telling.message ? telling.message->Counts() : telling.state == ToTelephone ? IsReadOut(telling) : telling.state != FromElsewhere;
+    const Record record = records.value(id);
+    return record.isAlone && !record.lines[0].present.isEmpty() ? DataRowID(std::ranges::max(record.lines[0].present)) : record.isDeleted ? DataRowID() : id;
 }
 
-// It asks only for later ones, so it ends.
-bool Ledger::IsReadOut(const Telling &form) const
+QStringList Ledger::Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const
 {
-    return form.isTaken && !LastOf(form.drug, [&](const Telling &each) {
-        return (each.time > form.time || (each.message && each.since > form.since)) && each.record != form.record && each.isTaken && Counts(each);
-    });
+    QStringList names;
+    for (const Line &line : records.value(record).lines)
+        names << nameOf(line);
+    names.removeAll(QString());
+    names.sort();
+    names.removeDuplicates();
+    return names;
+}
+
+bool Ledger::IsToSend(DataRowID id) const
+{
+    return std::ranges::any_of(records.value(id).lines, [&](const Line &line) { return IsOpen(line) && (!HasComeSince(line) || Refusal(id).isEmpty()); });
+}
+
+bool Ledger::IsOpen(const Line &line) const
+{
+    const Record &record = *records.find(line.record);
+    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after);
 }
 
 // What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it stays
@@ -56,29 +69,12 @@ bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
     });
 }
 
-bool Ledger::IsOpen(const Line &line) const
-{
-    const Record &record = *records.find(line.record);
-    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after);
-}
-
-bool Ledger::IsToSend(DataRowID id) const
-{
-    return std::ranges::any_of(records.value(id).lines, [&](const Line &line) { return IsOpen(line) && (!HasComeSince(line) || Refusal(id).isEmpty()); });
-}
-
 QList<int> Ledger::ToTell(DataRowID record) const
 {
     QSet<int> all;
     for (const Line &line : records.value(record).lines)
         all.unite(QSet<int>(line.present.begin(), line.present.end()));
     return all.values();
-}
-
-DataRowID Ledger::Present(DataRowID id) const
-{
-    const Record record = records.value(id);
-    return record.isAlone && !record.lines[0].present.isEmpty() ? DataRowID(std::ranges::max(record.lines[0].present)) : record.isDeleted ? DataRowID() : id;
 }
 
 QString Ledger::Refusal(DataRowID id, AddressID receiver) const
@@ -136,17 +132,6 @@ bool Ledger::HasComeSince(const Line &line) const
     });
 }
 
-QStringList Ledger::Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const
-{
-    QStringList names;
-    for (const Line &line : records.value(record).lines)
-        names << nameOf(line);
-    names.removeAll(QString());
-    names.sort();
-    names.removeDuplicates();
-    return names;
-}
-
 QStringList Ledger::HasComeSince(DataRowID record) const
 {
     return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.name : QString(); });
@@ -164,27 +149,6 @@ QStringList Ledger::StillToTell(DataRowID record) const
 const Ledger::Message *Ledger::LastHeard(DataRowID id) const
 {
     return Last([&](const Message &each) { return (each.state == Refused || each.state == HasCome) && DrugOf(each.record.value) == DrugOf(id.value); });
-}
-
-bool Ledger::Has(DataRowID id, int drug) const
-{
-    const Record record = records.value(id);
-    return !record.isDeleted && std::ranges::find(record.lines, drug, &Line::drug) != record.lines.end();
-}
-
-QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
-{
-    QMap<int, bool> drugs;
-    for (const Telling &each : tellings)
-        if (each.record == form && !each.message && each.isNewest && !IsReadOut(each))
-            drugs[each.entry] = each.isTaken;
-    return drugs;
-}
-
-bool Ledger::IsLastThere(DataRowID entry) const
-{
-    const Message *const last = Last([&](const Message &each) { return each.state == HasCome && each.tells.contains(DrugOf(entry.value)); });
-    return last && last->record == entry && last->version == records.value(entry).version;
 }
 
 bool Ledger::Replaces(const Message &next, const Message &former) const
@@ -209,4 +173,40 @@ bool Ledger::IsCorrected(const Message &message) const
     return record == records.end() || record->version > message.version || std::ranges::any_of(record->lines, [&](const Line &line) {
         return line.isOutdated && !line.present.isEmpty() && !IsTold(line, message.id);
     });
+}
+
+// An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
+bool Ledger::Counts(const Telling &telling) const
+{
+    return telling.message ? telling.message->Counts() : telling.state == ToTelephone ? IsReadOut(telling) : telling.state != FromElsewhere;
+}
+
+bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const
+{
+    return Last([&](const Message &each) {
+        return each.record == record && each.id <= until && each.state == HasCome && (!receiver || each.receiver == receiver) && (!drug || each.tells.contains(drug));
+    });
+}
+
+bool Ledger::IsLastThere(DataRowID entry) const
+{
+    const Message *const last = Last([&](const Message &each) { return each.state == HasCome && each.tells.contains(DrugOf(entry.value)); });
+    return last && last->record == entry && last->version == records.value(entry).version;
+}
+
+// Whether a later form counts asks the same of that one. Each asks only for later ones, so it ends.
+bool Ledger::IsReadOut(const Telling &form) const
+{
+    return form.isTaken && !LastOf(form.drug, [&](const Telling &each) {
+        return (each.time > form.time || (each.message && each.since > form.since)) && each.record != form.record && each.isTaken && Counts(each);
+    });
+}
+
+QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
+{
+    QMap<int, bool> drugs;
+    for (const Telling &each : tellings)
+        if (each.record == form && !each.message && each.isNewest && !IsReadOut(each))
+            drugs[each.entry] = each.isTaken;
+    return drugs;
 }
