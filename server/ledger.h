@@ -60,7 +60,7 @@ public:
         int version = 0;
         bool isAlone = false, isDeleted = false, isOnToSend = false;
         int after = 0;                  // the last message before it stood there: later ones can tell it. Not known: INT_MAX, so it stays
-        DateTime asked;                 // since when it stands there, or when it was written. What was sent before can leave after this
+        DateTime asked;                 // when it was written, or somebody had it leave once more. What was sent before can leave after this
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };

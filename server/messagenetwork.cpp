@@ -88,10 +88,11 @@ DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString de
     const Ledger::Message *const sent = ledger.Find(message);
     const DataRowID record = sent && !sent->tells.isEmpty() ? ledger.Present(sent->record) : DataRowID();
     if (record)
-        store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) VALUES (?, ?, ?, ?, ?) ON CONFLICT (DataRowID) DO UPDATE "
+        store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) VALUES (?, ?, "
+                  "(SELECT Created FROM DataRowVersion WHERE DataRowID = ? AND Version = 1), ?, ?) ON CONFLICT (DataRowID) DO UPDATE "
                   "SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), AfterMsgOutID = excluded.AfterMsgOutID "
                   "WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
-                  {record, description.replace("%1", sent->receiverName), Now(), by ? by : sent->by, sent->state == Ledger::HasCome ? message : message - 1, by});
+                  {record, description.replace("%1", sent->receiverName), record, by ? by : sent->by, sent->state == Ledger::HasCome ? message : message - 1, by});
     return record;
 }
 

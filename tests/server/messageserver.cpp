@@ -659,25 +659,32 @@ private slots:
             }
     }
 
-    // The message folder answers while the user chooses the pharmacy. Nothing had left when he was told.
+    // The message folder answers while the user chooses the pharmacy. Nothing had left when he was told, nor when somebody took the renewal off "To send".
     void whatLeavesWhileItsRenewalIsBeingSentDoesNotLeaveTwice()
     {
-        for (const auto &[entries, forms] : prescriptions) {
-            Office office;
-            const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
-            office.Prescribe(forms, drug);
-            QVERIFY(office.network.SetSilent(true));
-            const DataRowID renewal = forms ? office.WriteForm(forms, drug) : office.Add(entries, {{"Name", "Penprov"}, {"ChangesDataRowID", drug.value}}, 515);
-            office.sender->SetToSend(office.anna, renewal, "Not sent yet");
-            const auto since = [&] { return office.sender->GetSentVersions(office.anna, renewal).Text("SentSince"); };
-            QCOMPARE(since(), "");
-            SetNow(Now().AddMinutes(1));
-            QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false));
-            QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(renewal, Office::MessageType(forms), north, 0));
-            QVERIFY(!office.network.Waiting() && office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", renewal.value));
-            QCOMPARE(since(), "Penprov");
-            QVERIFY(office.sender->SendVersion(office.anna, renewal, 1, Office::Text(Office::MessageType(forms)), AddressID(7), north, PatientID(515), UserID(12), 0, 0, since()));
-        }
+        for (const auto &[entries, forms] : prescriptions)
+            for (const bool isTakenOff : {false, true}) {
+                Office office;
+                const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515);
+                office.Prescribe(forms, drug);
+                QVERIFY(office.network.SetSilent(true));
+                const DataRowID renewal = forms ? office.WriteForm(forms, drug) : office.Add(entries, {{"Name", "Penprov"}, {"ChangesDataRowID", drug.value}}, 515);
+                office.sender->SetToSend(office.anna, renewal, "Not sent yet");
+                const auto since = [&] { return office.sender->GetSentVersions(office.anna, renewal).Text("SentSince"); };
+                QCOMPARE(since(), "");
+                if (isTakenOff)
+                    office.sender->SetToSend(office.anna, renewal, {});
+                SetNow(Now().AddMinutes(1));
+                QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false));
+                if (isTakenOff) {
+                    office.Today();
+                    office.sender->SetToSend(office.anna, renewal, "Not sent yet");
+                }
+                QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(renewal, Office::MessageType(forms), north, 0));
+                QVERIFY(!office.network.Waiting() && office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", renewal.value));
+                QCOMPARE(since(), "Penprov");
+                QVERIFY(office.sender->SendVersion(office.anna, renewal, 1, Office::Text(Office::MessageType(forms)), AddressID(7), north, PatientID(515), UserID(12), 0, 0, since()));
+            }
     }
 
     // Without forms the user is told of the new dosage that the pharmacy has, and may send the former one again.
