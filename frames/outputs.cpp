@@ -20,6 +20,8 @@ Sent GetSent(DataRowID row, int version)
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
+    for (const QString &entry : rows.Text("RefusedEntries").split(',', Qt::SkipEmptyParts))
+        sent.refused << DataRowID(entry.toInt());
     if (rows.Bool("LacksDosage"))
         sent.howItLeaves = Outputs::tr("Type the new dosage on the form, too (\"Edit\"), and it can be sent.");
     for (; !rows.Eof(); rows.Next()) {

@@ -18,10 +18,11 @@ struct Sent {
     bool isCalledBack = false;          // there was a later one
     bool mayStillLeave = false;         // one is to be called back, and the message folder does not answer; also when another has left
     bool mayBeHeld = false;             // what waits does not leave if such a one has left, also one of another form with the drug
-    QString sentSince;                  // a drug of the record, in another prescription: the patient would get it twice
+    QString sentSince;                  // drugs of the record, in another prescription: the patient would get them twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
     QString refusal;                    // why the prescription is not sent as it stands, with the drugs
+    QList<DataRowID> refused;           // their entries on the medication list, as the form has them
     QString howItLeaves;                // all the same; empty where the user cannot put that right
     QString former;                     // for these drugs the pharmacy goes on with another prescription than the medication list has now
     bool maySend = false;               // the user may send it for its owner

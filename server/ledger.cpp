@@ -81,8 +81,8 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
     if (records.value(id).isForTelephone)
         return Texts::tr("This is a telephone prescription. It is not sent.");
-    if (const QString sent = IsAlone(id) ? QString() : SentElsewhere(id, receiver); !sent.isEmpty())
-        return Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent);
+    if (const QStringList sent = IsAlone(id) ? QStringList() : SentElsewhere(id, receiver); !sent.isEmpty())
+        return Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent.join(", "));
     QStringList reasons;
     for (const Line &line : records.value(id).lines)
         if (line.isOutdated)
@@ -90,6 +90,12 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
                         : line.isDiscontinued ? Texts::tr("%1 has been discontinued.") : Texts::tr("%1 is no longer on the medication list.")).arg(line.name);
     reasons.removeDuplicates();
     return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
+}
+
+QStringList Ledger::RefusedEntries(DataRowID form) const
+{
+    const bool isElsewhere = !SentElsewhere(form).isEmpty();
+    return Names(form, [&](const Line &line) { return (isElsewhere ? IsSentElsewhere(line) : line.isOutdated) ? QString::number(line.entry) : QString(); });
 }
 
 // The one before the first message that tells a drug of it for this record, or for a later one. Who telephones has read what had left by then, so to him an older
@@ -108,16 +114,18 @@ int Ledger::WrittenAfter(DataRowID id) const
     return first == messages.end() ? INT_MAX : first->id - 1;
 }
 
-QString Ledger::SentElsewhere(DataRowID id, AddressID receiver) const
+bool Ledger::IsSentElsewhere(const Line &line, AddressID receiver) const
 {
-    const auto counts = [&](const Message &each) { return each.record == id && each.Counts(); };
-    if (!IsAlone(id) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); }))
-        return {};                      // it is a correction
+    const auto counts = [&](const Message &each) { return each.record == line.record && each.Counts(); };
+    if (!IsAlone(line.record) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); }))
+        return false;                   // it is a correction
     const Message *const last = Last(counts);
-    for (const Line &line : records.value(id).lines)
-        if (IsTold(line, last ? last->id : WrittenAfter(id), receiver))
-            return line.name;
-    return {};
+    return IsTold(line, last ? last->id : WrittenAfter(line.record), receiver);
+}
+
+QStringList Ledger::SentElsewhere(DataRowID record, AddressID receiver) const
+{
+    return Names(record, [&](const Line &line) { return IsSentElsewhere(line, receiver) ? line.name : QString(); });
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.

@@ -115,8 +115,9 @@ public:
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
     // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
-    // The name of a drug that a later record has told, also when that still waits: the patient would get it twice.
-    QString SentElsewhere(DataRowID record, AddressID receiver = {}) const;
+    QStringList RefusedEntries(DataRowID form) const;   // of these drugs, whoever is to get it
+    // The drugs that a later record has told, also when that still waits: the patient would get them twice.
+    QStringList SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
     bool HasComeSince(const Line &line) const;
@@ -142,6 +143,7 @@ private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
+    bool IsSentElsewhere(const Line &line, AddressID receiver = {}) const;
     bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);

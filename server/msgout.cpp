@@ -163,7 +163,8 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
 {
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
-                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS Open:memo, '' AS Former:memo, 0 AS LacksDosage:bool "
+                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS RefusedEntries:memo, '' AS Open:memo, '' AS Former:memo, "
+                                 "0 AS LacksDosage:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
@@ -176,10 +177,10 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         return sent;
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
-    const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row);
+    const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row).join(", ");
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
-                              ledger.StillToTell(row).join(", "), given.Former().join(", "),
+                              ledger.RefusedEntries(row).join(','), ledger.StillToTell(row).join(", "), given.Former().join(", "),
                               !refusal.isEmpty() && since.isEmpty() && given.LacksDosage()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
@@ -191,7 +192,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         if (each.record == row && each.state != Ledger::Refused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
                                      each.IsCanceled(), each.state == Ledger::CalledBack, mayBeHeld(each), false} + record);
-    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString(), false})
+    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString(), QString(), false})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
     if (!sent.IsEmpty())

@@ -62,15 +62,9 @@ bool FormEditor::AskForOutput()
 QString FormEditor::Refusal(const Sent &sent) const
 {
     const bool isElsewhere = !sent.sentSince.isEmpty();
-    const PrescEntries list = Module().ReadList();
-    const bool refuses = std::ranges::any_of(lines_, [&](const DrugLine *line) {
-        const PrescEntry told = Told(*line);
-        const std::optional<PrescEntry> taken = Module().TakenOf(list, line->Listed);
-        const bool isSaid = IsTyped(*line) || (taken && taken->IsSameDrug(told) && taken->Says(told.dosage));      // the same drug can stand here twice
-        return sent.refusal.contains(line->DisplayName() + ' ') && (isElsewhere || !isSaid);
-    });
+    const auto isRefused = [&](const DrugLine *line) { return sent.refused.contains(line->Listed.id) && (isElsewhere || !IsTyped(*line)); };
     const QString way = isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.howItLeaves;
-    return refuses ? (sent.refusal + "\r\n" + way).trimmed() : QString();
+    return std::ranges::any_of(lines_, isRefused) ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 
 bool FormEditor::IsGivenOut() const

@@ -893,6 +893,33 @@ private slots:
         QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
     }
 
+    // It stands there twice, and the pharmacy gets one of them by another form. What he takes off does not hold back the rest, but what he leaves there does.
+    void onlyWhatStillStandsOnAFormIsRefused()
+    {
+        for (const auto &[second, renewed, told] : {std::tuple("dol", 1, ""), {"lipi", 2, "Lipiprov 20 mg is already in another prescription. This one is not sent."}}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            for (const auto &[drug, dosage] : {std::pair("dol", "1x3"), {second, "1x1"}, {"mag", "1x1"}})
+                QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", dosage));
+            QVERIFY(Send(form) && folders.Waiting() == 1);
+            const int both = desk.Newest("PrescSVForm");
+            const QStringList drugs = Texts(desk.Form()[1], "PrescDataRowID");
+            Answers answers;
+            for (int i = 0; i < renewed; ++i) {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget &renewal = *desk.Copy({{DataRowID(drugs[i].toInt()), -1, "A"}});
+                QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
+            }
+            answers.texts.clear();
+            QWidget &rest = *desk.Edit(both);
+            FocusLine(rest, 0);
+            QVERIFY(Trigger(rest, "btnDelete") && (*told ? Trigger(rest, "btnSave") : Send(rest)));
+            QCOMPARE(answers.texts.value(0).section("\r\n", 0, 0), told);
+            QCOMPARE(folders.Waiting(), *told ? 0 : 1);
+        }
+    }
+
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
     {
         enum Before { ChangedBack, Slip, ListCorrected, CorrectionDeleted, RenewalCorrected, ListTidied, FirstDeleted };
