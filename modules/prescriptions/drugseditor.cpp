@@ -221,6 +221,9 @@ DateTime DrugsEditor::GivenBeside(const DrugLine &line) const
     const bool isAsked = line.Origin == loCopiedCurrent || (line.Origin == loFormLine && stored_.Text("DeliveryType") != "T");
     if (!isAsked || !line.Taken || !line.Taken->IsTakenLike(Told(line)))
         return {};
+    // Nothing tells that a drug without a form was printed, but whoever renews it writes a new entry.
+    if (!Module().IsForm(stored_) && line.Taken->id != line.Listed.id && line.Taken->IsTakenLike(line.Listed))
+        return Now();
     const Recordset sent = Module().GetSentDrug(line.Taken->id, dataRowID);
     return GivesMore(line, sent.Int("VersionThere")) ? sent.Date("GivenBeside") : DateTime();
 }
@@ -229,20 +232,15 @@ bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
 {
     QStringList drugs;
     QList<std::pair<DrugLine *, DateTime>> since;
-    for (DrugLine *const line : lines) {
-        const DateTime given = GivenBeside(*line);
-        // Nothing tells that a drug without a form was printed, but whoever renews it writes a new entry.
-        const bool isRenewed = line->Origin == loCopiedCurrent && !Module().IsForm(stored_) && line->Taken && line->Taken->id != line->Listed.id
-                               && line->Taken->IsTakenLike(line->Listed) && line->Taken->IsTakenLike(Told(*line));
-        if (isRenewed || given > line->KnowsUntil) {
+    for (DrugLine *const line : lines)
+        if (const DateTime given = GivenBeside(*line); given > line->KnowsUntil) {
             drugs << line->DisplayName();
             since.emplaceBack(line, given);
         }
-    }
     if (!drugs.isEmpty() && !MedicationModule::MayLeaveTwice(drugs.join(", ")))
         return false;
     for (const auto &[line, given] : since) {
-        line->KnowsUntil = std::max(line->KnowsUntil, given);
+        line->KnowsUntil = given;
         if (!Module().IsForm(stored_))
             line->Listed = *line->Taken;
     }
