@@ -1,5 +1,4 @@
 #include "modules/prescriptions/drugseditor.h"
-#include "controls/fields/termeditors.h"
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/session/together.h"
@@ -44,10 +43,8 @@ void DrugsEditor::InitFrame()
         return UpdateButtons();
     }
     frmNotatInfo1->hide();
-    const bool isCopy = !TZVModuleParamCommand(GetCommandParams()).GetParamText().isEmpty(), copiesNothing = isCopy && Module().CopyList.isEmpty();
-    if (isCopy)
-        AddCopies();
-    if (lines_.isEmpty() && !copiesNothing)
+    AddCopies();
+    if (lines_.isEmpty())
         BeginNew();
 }
 

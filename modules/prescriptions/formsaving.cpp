@@ -1,12 +1,10 @@
 #include "controls/lists/treelist.h"
-#include "controls/recordheader.h"
 #include "core/facade/frameset.h"
 #include "core/facade/levels.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/together.h"
 #include "frames/rowcommand.h"
 #include "modules/prescriptions/formeditor.h"
-#include "modules/prescriptions/printdialog.h"
 
 namespace {
 // The server takes no new record for a colleague who has left or works elsewhere.
