@@ -444,10 +444,11 @@ private slots:
         desk.clinic.Run("UPDATE Address SET EID = '' WHERE AddressID = 7");
         const QString former = desk.Entry(1204).Text("Dosage");
         for (const char *const dosage : {"", "2 tabletter", "3 tabletter"}) {       // the first time as it was
-            QVERIFY(!*dosage || InLine(form, "cmbDosage", dosage));
+            QVERIFY(!*dosage || (InLine(form, "cmbDosage", dosage) && InLine(form, "cmbIndication", "mod feber")));
             AnswerDialog(ChoosePharmacy);
             QVERIFY_THROWS_EXCEPTION(FacadeError, form.Save());
         }
+        QCOMPARE(desk.Entry().Text("Indication"), "mod feber");         // a new dosage can be for something else
         QVERIFY(desk.Entry(1204).Text("Dosage") == former && desk.Count("PrescDk") == 6 && desk.Entry().Text("Dosage") == "3 tabletter");
     }
 

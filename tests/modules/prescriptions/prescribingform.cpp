@@ -176,6 +176,18 @@ private slots:
         QVERIFY(TypeInLine(again, "edtDosage", "1+0+1") && Trigger(again, "btnSave") && !desk.Form()[0].Bool("Done"));
     }
 
+    void whatIsOnlyForTheListDoesNotStandOnTheForm()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        for (const char *const drug : {"dol", "lipi", "mag"})
+            QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x1") && (*drug != 'l' || Trigger(PageInFront(form), "cbPrescForm")));
+        const int before = desk.Count("PrescSV");
+        QVERIFY(Trigger(form, "btnSave") && desk.Count("PrescSV") == before + 3);
+        QCOMPARE(Texts(desk.Form()[1], "Name"), (QStringList{"Dolprov", "Magprov"}));
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Dolprov 500 mg", "Magprov 20 mg"}));        // saving again would put it there
+    }
+
     void refusesALine_data()
     {
         QTest::addColumn<QString>("drug");
