@@ -22,8 +22,8 @@ Sent GetSent(DataRowID row, int version)
     std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
     for (const QString &entry : rows.Text("RefusedEntries").split(',', Qt::SkipEmptyParts))
         sent.refused << DataRowID(entry.toInt());
-    if (rows.Bool("LacksDosage"))
-        sent.howItLeaves = Outputs::tr("Type the new dosage on the form, too (\"Edit\"), and it can be sent.");
+    if (rows.Bool("CanBePutRight"))
+        sent.howItLeaves = Outputs::tr("First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription.");
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))

@@ -81,10 +81,11 @@ DateTime GivenDrugs::GivenBeside(int drug) const
     return last;
 }
 
-bool GivenDrugs::LacksDosage() const
+bool GivenDrugs::CanBePutRight() const
 {
-    return !ledger_.IsAlone(beside_) && !ledger_.records.value(beside_).isForTelephone && std::ranges::all_of(ledger_.records.value(beside_).lines, [&](const Ledger::Line &line) {
+    const Ledger::Record record = ledger_.records.value(beside_);
+    return !record.isAlone && !record.isForTelephone && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) {
         const bool canBeTyped = line.isSameDrug && std::ranges::all_of(line.present, [&](int entry) { return isSeen_(DataRowID(entry)); });
-        return (canBeTyped || !line.isOutdated) && (VersionThere(line.drug) || (GivenBeside(line.drug).IsEmpty() && !ledger_.HasComeSince(line)));
+        return !line.isOutdated || line.present.isEmpty() || canBeTyped || !GivenBeside(line.drug).IsEmpty();
     });
 }

@@ -23,7 +23,8 @@ public:
     // Of the record itself
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     QStringList Former() const;         // of its drugs, as TextOf has them
-    bool LacksDosage() const;           // with the new dosages, typed there, it leaves, and gives no drug twice
+    // It leaves once each drug that he takes otherwise has its new dosage there, or is deleted: he takes it no more, or another one gives it.
+    bool CanBePutRight() const;
 
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
 

@@ -54,7 +54,7 @@ bool Ledger::IsOpen(const Line &line) const
 }
 
 // What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it stays
-// here: then what anybody has told as he takes it now is told, also by the form itself long ago.
+// here: then what anybody has told as he takes it now is told, also by the form itself long ago, unless it was corrected there since.
 bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
 {
     const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
@@ -63,7 +63,7 @@ bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
         const bool isKnown = stays && each.isTaken;
         if (each.record == line.record)
-            return Counts(each) && (isLater || (isCorrection && isKnown));
+            return Counts(each) && (isLater || (isCorrection && isKnown && each.SaysLike(line.says)));
         const bool corrects = each.message && IsThere(each.record, after, each.message->receiver, line.drug);
         return Counts(each) && isLater && (isKnown || !(isCorrection || corrects));
     });
@@ -149,7 +149,9 @@ QStringList Ledger::StillToTell(DataRowID record) const
 {
     const bool stays = !HasComeSince(record).isEmpty();         // unless he gives that again. Then its other drugs are with the receiver as he has them by it
     return Names(record, [&](const Line &line) {
-        const bool isThere = stays && LastOf(line.drug, [&](const Telling &each) { return each.record == record && each.isTaken && !each.hasExpired && Counts(each); });
+        const bool isThere = stays && LastOf(line.drug, [&](const Telling &each) {
+            return each.record == record && each.isTaken && !each.hasExpired && each.SaysLike(line.says) && Counts(each);
+        });
         return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
     });
 }

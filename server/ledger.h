@@ -29,9 +29,10 @@ public:
         TakenDrug words = {};
         bool isTaken = false;           // so, now
         bool hasExpired = false;        // so nobody dispenses it any more
-        QString amount = {};
+        QString amount = {}, terms = {};        // what else a form says of it, such as until when it is dispensed
 
         bool GivesLike(const Told &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
+        bool SaysLike(const Told &other) const { return std::tie(amount, terms) == std::tie(other.amount, other.terms); }
     };
     struct Message {
         int id = 0;
@@ -50,6 +51,7 @@ public:
     struct Line {
         DataRowID record;
         int entry = 0, drug = 0;        // the record itself, where it is no prescription
+        Told says = {};
         QString name = {}, presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more

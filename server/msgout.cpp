@@ -164,7 +164,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS RefusedEntries:memo, '' AS Open:memo, '' AS Former:memo, "
-                                 "0 AS LacksDosage:bool "
+                                 "0 AS CanBePutRight:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
@@ -177,11 +177,12 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         return sent;
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
-    const QString refusal = ledger.Refusal(row), since = ledger.SentElsewhere(row).join(", ");
+    const QString refusal = ledger.Refusal(row), elsewhere = ledger.SentElsewhere(row).join(", "),
+                  since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, refusal.isEmpty() && since.isEmpty() ? ledger.HasComeSince(row).join(", ") : since, refusal,
-                              ledger.RefusedEntries(row).join(','), ledger.StillToTell(row).join(", "), given.Former().join(", "),
-                              !refusal.isEmpty() && since.isEmpty() && given.LacksDosage()};
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, ledger.RefusedEntries(row).join(','),
+                              ledger.StillToTell(row).join(", "), given.Former().join(", "),
+                              !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

@@ -247,8 +247,8 @@ template<class Editor> void WithForm<Editor>::ShowPharmacy(AddressID pharmacy)
 template<class Editor> void WithForm<Editor>::ShowSent(TMsgDlgType kind)
 {
     const Sent sent = this->outputs_->ShowStored(LinesEditor::tr("This prescriptionset has been sent."), kind);
-    // No drug is taken off a form that the pharmacy has.
-    this->outputs_->cbSend->setEnabled(Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
+    // No drug is taken off a form that the pharmacy has, unless what is corrected there could not leave with it.
+    this->outputs_->cbSend->setEnabled(Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor || !sent.howItLeaves.isEmpty()));
 }
 
 template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)

@@ -716,7 +716,7 @@ private slots:
             office.Prescribe(forms, drug);
             office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
             const DataRowID sent(office.Value("SELECT MAX(DataRowID) FROM SentVersion").toInt());
-            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Bool("LacksDosage"), forms != 0);
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Bool("CanBePutRight"), forms != 0);
         }
     }
 

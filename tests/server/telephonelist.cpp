@@ -288,9 +288,93 @@ private slots:
         for (const char way : {'E', 'T'}) {
             clinic.Write({}, way);
             clinic.Take(0, "1x4");
-            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("LacksDosage"), way == 'E');
+            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E');
             clinic.Take(0, "1x3");
         }
+    }
+
+    // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
+    void aCorrectionStaysWhateverBecomesOfTheOtherDrug_data()
+    {
+        QTest::addColumn<QString>("field");             // of Dolprov, or of its package
+        QTest::addColumn<QString>("happens");
+        QTest::addColumn<QString>("toSend");
+        for (const char *const field : {"Iteration", "Quantity", "Package", "Comment", "ValidPeriod"})
+            QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
+        for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"DB", ""}})
+            QTest::addRow("Iteration, %s", happens) << "Iteration" << happens << toSend;
+        QTest::newRow("nothing, new dosage") << "" << "D" << "Lipiprov";
+        QTest::newRow("nothing, new dosage by another form") << "" << "DE" << "";
+    }
+    void aCorrectionStaysWhateverBecomesOfTheOtherDrug()
+    {
+        QFETCH(QString, field);
+        QFETCH(QString, happens);
+        QFETCH(QString, toSend);
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        const DataRowID form = clinic.form;
+        const auto correct = [&](const QMap<QString, QVariant> &values) {
+            IPrescSV::Form written = clinic.drugs->GetPrescriptionForm(clinic.anna, form);
+            if (written[2].IsEmpty()) {
+                written[2].Append();
+                written[2].Set("SortOrder", 1);
+            }
+            for (Recordset &rows : written)
+                for (const auto &[name, value] : values.toStdMap())
+                    if (&rows != written.data() && rows.HasField(name)) {
+                        rows.Edit();
+                        rows.Set(name, value);
+                    }
+            for (Recordset &rows : written)
+                rows.Post();
+            clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
+        };
+        const DateTime next = Today().AddDays(300);
+        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"Comment", "At night"}, {"ValidPeriod", QVariant::fromValue(next)}};
+        correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
+        clinic.Send();
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        SetNow(Now().AddMinutes(1));
+        correct(field.isEmpty() ? QMap<QString, QVariant>() : QMap<QString, QVariant>{{field, corrected[field]}});
+        clinic.Ask("Prescription");
+        QCOMPARE(clinic.ToSend(), "Dolprov, Lipiprov");
+        for (const QChar step : happens) {
+            SetNow(Now().AddMinutes(1));
+            switch (step.unicode()) {
+            case 'S': clinic.drugs->DiscontinuePrescription(clinic.anna, clinic.taken[1], 1, UserID(12), Today(), {}); break;
+            case 'X': {
+                Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[1]);
+                entry.Delete();
+                clinic.drugs->SavePrescription(clinic.anna, entry);
+                break;
+            }
+            case 'D': clinic.Take(1, "1x2"); break;
+            case 'E':
+                clinic.Write({}, 'E', {clinic.taken[1]});
+                clinic.Send();
+                break;
+            case 'P':
+            case 'T': clinic.Write({}, step.toLatin1(), {clinic.taken[1]}); break;
+            case 'B':                   // Dolprov again, too, as the patient takes it
+                clinic.Write({}, 'E');
+                clinic.Send();
+                break;
+            }
+        }
+        QCOMPARE(clinic.ToSend(), toSend);
+        if (toSend.isEmpty())
+            return;
+        QVERIFY(clinic.sender->GetSentVersions(clinic.anna, form).Bool("CanBePutRight"));
+
+        // What he reads there he can do, and nothing is left.
+        const int waiting = clinic.network.Waiting();
+        clinic.Write(form, 'E', toSend.contains("Lipiprov") ? QList{clinic.taken[0], clinic.taken[1]} : QList{clinic.taken[0]});
+        clinic.Send();
+        QCOMPARE(clinic.network.Waiting(), waiting + 1);
+        QCOMPARE(clinic.ToSend(), "");
     }
 
     void whoPrescribesAnewHearsWhatGivesTheDrug()

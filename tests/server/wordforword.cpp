@@ -240,7 +240,7 @@ private:
     }
 
     // He sends what can leave. What has gone out in another prescription he does not give again. What is still to be sent of a form that stays he prescribes anew,
-    // unless the pharmacy has that form, and it lacks only the new dosage.
+    // unless the pharmacy has that form: there he types the new dosage, or deletes what another prescription gives so.
     bool FollowToSend()
     {
         QSet<DataRowID> settled;
@@ -266,8 +266,13 @@ private:
                 Try("sends from the list: " + open, [&] { SendAsked(); });
                 if (message > before)
                     unasked_ << twice;
-            } else if (sent.Bool("LacksDosage") && HasCome(sent)) {
-                Try("types the new dosage on the form: " + open, [&] { Prescribe('E', DrugsOf(form), form); });
+            } else if (!named.isEmpty() && sent.Bool("CanBePutRight") && HasCome(sent)) {
+                QList<int> kept = DrugsOf(form);
+                kept.removeIf([&](int drug) {
+                    const QSet<int> given = GivenBy(drug, Dosage(drug));
+                    return !given.isEmpty() && !given.contains(form.value);
+                });
+                Try("types the new dosage on the form, or deletes the drug: " + open, [&] { Prescribe('E', kept, form); });
             } else if (!named.isEmpty()) {
                 Try("prescribes what is still to be sent: " + open, [&] { Prescribe('E', named); });
             }

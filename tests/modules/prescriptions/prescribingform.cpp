@@ -1601,12 +1601,14 @@ private slots:
     void whoCorrectsAnAmountThatIsRefusedCanDoWhatHeReads()
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
-                      way = "Type the new dosage on the form, too (\"Edit\"), and it can be sent.", edit = refused + "\r\n" + way,
-                      dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+                      edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription.",
+                      waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
-                                                    {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + refused},
-                                                    {"mag", " s", stopped.arg(mag) + refused}, {"mag", "r ", changed.arg(dol) + refused},
-                                                    {"mag", "c w", changed.arg(dol) + refused + "\r\nStill to be sent: Dolprov 500 mg. " + way}}) {
+                                                    {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
+                                                    {"mag", " s", stopped.arg(mag) + edit}, {"mag", "r ", changed.arg(dol) + edit},
+                                                    {"mag", "c w", changed.arg(dol) + waiting.arg("Dolprov 500 mg, Lipiprov 20 mg")},
+                                                    {"mag", " sw", stopped.arg(mag) + waiting.arg("Lipiprov 20 mg")},
+                                                    {"mag", "r w", changed.arg(dol) + waiting.arg("Lipiprov 20 mg")}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1641,19 +1643,41 @@ private slots:
             answers.texts.clear();
             QVERIFY(correct("4") && !folders.Waiting());
             QCOMPARE(answers.texts, waits ? QStringList{told} : (QStringList{"This prescriptionset has been sent.", told}));
-            if (!told.endsWith(way))
-                continue;
             const Answers resends{mrYes};
             QWidget &again = *desk.Edit(id);
-            for (int i = 0; i < 2; ++i)
-                if (happens[i] == 'c') {
+            for (const int i : {1, 0})
+                if (happens[i] != ' ') {
                     FocusLine(again, i);
-                    QVERIFY(TypeInLine(again, "edtDosage", "1x1"));
+                    QVERIFY2(happens[i] == 'c' ? TypeInLine(again, "edtDosage", "1x1") : Trigger(again, "btnDelete"), happens);
                 }
             QVERIFY(Send(again));
             QCOMPARE(resends.texts, QStringList("Previous version has been sent.\r\nDo you wish to resend this version ?"));
             QCOMPARE(folders.Waiting(), 1);
+            QVERIFY(!GetSent(DataRowID(id)).waitsFor);
         }
+    }
+
+    // He takes the wrong one off, or one of which he has typed the new dosage on the medication list only. The pharmacy stops it, and has nothing else of it.
+    void whoTakesADrugOffThatThePatientTakesIsTold()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        for (const char *const drug : {"dol", "mag", "lipi"})
+            QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x3"));
+        QVERIFY(Send(form) && !folders.Fetch().isEmpty());
+        const int id = desk.Newest("PrescSVForm");
+        const Answers answers{mrOk, mrOk, mrYes, mrOk};
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
+        QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+        QWidget &again = *desk.Edit(id);
+        for (const int line : {1, 0}) {
+            FocusLine(again, line);
+            QVERIFY(Trigger(again, "btnDelete"));
+        }
+        QVERIFY(Send(again) && folders.Waiting() == 1);
+        QCOMPARE(answers.texts.last(), "Dolprov 500 mg is on the medication list, but in no prescription any more.\r\n"
+                                       "Magprov 20 mg is on the medication list, but in no prescription any more.");
     }
 
     // The pharmacy may take the former prescription before the message folder answers again.
@@ -2118,7 +2142,10 @@ private slots:
         }
         QWidget &again = *desk.Edit(id);
         again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
-        QVERIFY(Trigger(again, "btnDelete") && Send(again));
+        {
+            const Answers takenOff{mrOk};
+            QVERIFY(Trigger(again, "btnDelete") && Send(again) && takenOff.texts.size() == 1);
+        }
         folders.Refuse();
         QCOMPARE(GetSent(DataRowID(id)).open, "Lipiprov 20 mg");
         auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
