@@ -39,6 +39,7 @@ private slots:
     // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
     // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, 'N' asks again, and 'U' takes that back.
     // The folder falls silent, or answers: 'Z'. The next desk has a clock that is five minutes behind: '<'.
+    // 'M' writes a telephone form with Dolprov and a drug that stands on no list.
     // 'I': what was prescribed until then has expired. 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
     // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
     // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it ('!': until a correction has left).
@@ -151,9 +152,15 @@ private slots:
         row("TODWX", "", "", true);
         row("TODWO", "");
         row("ETOWX", "");
+        // What was not read out is still to be given, unless somebody has taken it off the form. A correction of what the pharmacy had before brings it no sooner.
+        row("EFTBFDOKL", "", "Dolprov");
+        row("TDLOYLO", "", "Lipiprov");
+        row("EFNPD", "", "Dolprov", true);
+        row("MO", "");
         // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
         row("EFDTD", "cDolprov1x3r", "", true);
         row("EFDTOW", "rr");
+        row("EFDBCT", "rDolprov1x3r", "", true);
         row("EFDZBT", "rDolprov1x3!r", "", true);
         row("EFHDT", "rr");
         row("EFGT", "rDolprov1x3r", "", true);
@@ -171,7 +178,7 @@ private slots:
         clinic.Take(1, "1x1");
         DataRowID byHand, sent;
         char way = 0;
-        int dose = 3;
+        int dose = 3, otherDose = 1;
         for (const char *step = QTest::currentDataTag(); *step; ++step) {
             SetNow(DateTime(Now().Value() + 1 / 86400.0));
             switch (*step) {
@@ -194,6 +201,10 @@ private slots:
                 break;
             case '<': SetNow(Now().AddMinutes(-5)); break;
             case 'S': clinic.Write({}, 'T', {clinic.former}); break;
+            case 'M':
+                clinic.Write({}, 'T', {clinic.taken[0], {}});
+                byHand = clinic.form, way = 'T';
+                break;
             case 'A':
                 clinic.Write({}, 'E');
                 clinic.Ask("Prescription");
@@ -211,7 +222,7 @@ private slots:
             case 'D': clinic.Take(0, QString("1x%1").arg(++dose)); break;
             case 'H': clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {sent}); break;
             case 'G': clinic.Take(0, QString("1x%1").arg(dose), "500 mg"); break;
-            case 'L': clinic.Take(1, "1x2"); break;
+            case 'L': clinic.Take(1, QString("1x%1").arg(++otherDose)); break;
             case 'I': clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))}); break;
             case 'K': {
                 Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[0]);
@@ -332,7 +343,7 @@ private slots:
                 rows.Post();
             clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
         };
-        const DateTime next = Today().AddDays(300);
+        const DateTime next = Today().AddDays(200);
         const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"Comment", "At night"}, {"ValidPeriod", QVariant::fromValue(next)}};
         correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
         clinic.Send();
@@ -375,6 +386,58 @@ private slots:
         clinic.Send();
         QCOMPARE(clinic.network.Waiting(), waiting + 1);
         QCOMPARE(clinic.ToSend(), "");
+    }
+
+    // The pharmacy has its other drug by this one.
+    void whoSendsAnOutdatedFormReadsWhatHasChanged()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        clinic.Send();
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Take(0, "1x4");
+        const QString refusal = "Dolprov has another form, strength or dosage now. The prescription is not sent.";
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Refusal"), refusal);
+        try {
+            clinic.Send();
+            QFAIL("It was sent.");
+        } catch (const Error &error) {
+            QCOMPARE(error.Text(), refusal);
+        }
+    }
+
+    // The list had it twice by mistake, until somebody stopped one of them.
+    void aDrugThatStandsTwiceOnTheFormIsReadOutOnce()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        const DataRowID stopped = std::exchange(clinic.taken[0], {});
+        clinic.Take(0, "1x3");
+        clinic.Write({}, 'T', {stopped, clinic.taken[0]});
+        QCOMPARE(clinic.ToTelephone(), "rr");
+        clinic.drugs->DiscontinuePrescription(clinic.anna, stopped, 1, UserID(12), Today(), {});
+        QCOMPARE(clinic.ToTelephone(), "cr");
+    }
+
+    void whatHasExpiredIsWithNobody()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        clinic.Send();
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        const DataRowID sent = clinic.form;
+        clinic.Write({}, 'T');
+        clinic.Take(1, "1x2");
+        for (const bool isValid : {true, false}) {
+            // Who corrects the form does not give the drug anew, and who changes the other one hears of the call.
+            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], sent).Int("VersionThere"), int(isValid));
+            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[1], {}).Bool("MayBeTelephoned"), isValid);
+            clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))});
+        }
     }
 
     void whoPrescribesAnewHearsWhatGivesTheDrug()
@@ -437,9 +500,11 @@ private slots:
         Lists clinic;
         clinic.Take(0, "1x3");
         clinic.Take(1, "1x1");
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        const DataRowID older = clinic.form;
         clinic.Write({}, 'E');
         const DataRowID first = clinic.form;
-        for (const auto &[form, drug] : {std::pair(DataRowID(), 1), {first, 0}}) {
+        for (const auto &[form, drug] : {std::pair(DataRowID(), 1), {older, 0}, {first, 0}}) {
             clinic.Write(form, 'E', {clinic.taken[drug]});
             clinic.Send();
         }

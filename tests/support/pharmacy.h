@@ -55,8 +55,13 @@ struct Pharmacy : SampleClinic {
         for (const DataRowID drug : told) {
             written[1].Append();
             written[1].Set("SortOrder", told.indexOf(drug) + 1);
-            written[1].Set("PrescDataRowID", drug);
-            CopyFieldValues(written[1], drugs->GetPrescription(anna, drug), {"Name", "Strength", "Dosage"});
+            written[1].Set("ValidPeriod", Today().AddDays(300));
+            if (drug) {
+                written[1].Set("PrescDataRowID", drug);
+                CopyFieldValues(written[1], drugs->GetPrescription(anna, drug), {"Name", "Strength", "Dosage"});
+            } else {                    // one that stands on no list
+                written[1].Set("Name", "Salvprov");
+            }
             written[1].Post();
         }
         form = drugs->SavePrescriptionForm(anna, written[0], written[1], written[2]);
