@@ -493,7 +493,10 @@ private slots:
                 });
                 office.Change(entries, other, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, other, 1, UserID(12), Now(), {}); });
                 QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false) && !office.Sent(message).IsNull("AckRecv"));
-                QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), *field == 'D' ? 1 : 0);
+                const auto listed = [&] { return office.messages->GetOwnRowsToSend(office.anna).RecordCount(); };
+                QCOMPARE(listed(), *field == 'D' ? 1 : 0);
+                office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x4"}, {"ChangesDataRowID", drug.value}}, 515);         // by who knows what the pharmacy has
+                QCOMPARE(listed(), *field == 'D' ? 1 : 0);
             }
     }
 
@@ -551,7 +554,16 @@ private slots:
             row.Set("Dosage", TellWhenNecessary("1x1", true));
             rows.Save(type, row);
         });
-        QCOMPARE(CoPrescSV::CreateRemote("localhost")->GetSentDrug(office.anna, worded).Text("Former"), "");
+        const auto former = [&] { return CoPrescSV::CreateRemote("localhost")->GetSentDrug(office.anna, worded).Text("Former"); };
+        QCOMPARE(former(), "");
+
+        // Whoever telephones the pharmacy says it, though the short dosage of the form leaves it out.
+        office.Run("UPDATE PrescSVFormLine SET ShortDosage = '1x1', Dosage = ? WHERE PrescDataRowID = ?", {TellWhenNecessary("1x1", true), worded});
+        office.Change(rcPrescSV, worded, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+            row.Set("Dosage", "1x2");
+            rows.Save(type, row);
+        });
+        QCOMPARE(former(), "Penprov (1x1 when necessary)");
     }
 
     // The patient could fetch the drug twice.
@@ -836,7 +848,7 @@ private slots:
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BCPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
-                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|FS"}};
+                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|FS"}, {"PFKP", "F"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
