@@ -31,7 +31,7 @@ public:
 private:
     // What the pharmacy has last got of it, if he takes it otherwise now: by another record, or by this one, where that has gone to somebody else since. While it is
     // still to be sent, nobody knows to whom.
-    const Ledger::Telling *FormerThere(int drug) const;
+    const Ledger::Giving *FormerThere(int drug) const;
 
     const Ledger &ledger_;
     const IsSeen isSeen_;

@@ -13,10 +13,10 @@ const Ledger::Message *Ledger::Last(const std::function<bool(const Message &)> &
     return found == messages.rend() ? nullptr : &*found;
 }
 
-const Ledger::Telling *Ledger::LastOf(int drug, const std::function<bool(const Telling &)> &that) const
+const Ledger::Giving *Ledger::LastOf(int drug, const std::function<bool(const Giving &)> &that) const
 {
-    const auto found = std::find_if(tellings.rbegin(), tellings.rend(), [&](const Telling &each) { return each.drug == drug && that(each); });
-    return found == tellings.rend() ? nullptr : &*found;
+    const auto found = std::find_if(givings.rbegin(), givings.rend(), [&](const Giving &each) { return each.drug == drug && that(each); });
+    return found == givings.rend() ? nullptr : &*found;
 }
 
 bool Ledger::Has(DataRowID id, int drug) const
@@ -53,19 +53,21 @@ bool Ledger::IsOpen(const Line &line) const
     return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after);
 }
 
-// What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it stays
-// here: then what anybody has told as he takes it now is told, also by the form itself long ago, unless it was corrected there since.
+// What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it cannot
+// leave: then what anybody has told as he takes it now is told, also by the form itself long ago, unless it was corrected there since.
 bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
 {
     const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
-    const bool stays = std::ranges::any_of(records.find(line.record)->lines, &Line::isOutdated);
-    return LastOf(line.drug, [&](const Telling &each) {
+    const bool isRefused = std::ranges::any_of(records.find(line.record)->lines, &Line::isOutdated);
+    return LastOf(line.drug, [&](const Giving &each) {
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
-        const bool isKnown = stays && each.isTaken;
+        const bool isKnown = isRefused && each.isTaken;
+        if (!Counts(each))
+            return false;
         if (each.record == line.record)
-            return Counts(each) && (isLater || (isCorrection && isKnown && each.SaysLike(line.says)));
+            return isLater || (isCorrection && isKnown && each.SaysLike(line));
         const bool corrects = each.message && IsThere(each.record, after, each.message->receiver, line.drug);
-        return Counts(each) && isLater && (isKnown || !(isCorrection || corrects));
+        return isLater && (isKnown || !(isCorrection || corrects));
     });
 }
 
@@ -87,7 +89,7 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     for (const Line &line : records.value(id).lines)
         if (line.isOutdated)
             reasons << (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now.")
-                        : line.isDiscontinued ? Texts::tr("%1 has been discontinued.") : Texts::tr("%1 is no longer on the medication list.")).arg(line.name);
+                        : line.isDiscontinued ? Texts::tr("%1 has been discontinued.") : Texts::tr("%1 is no longer on the medication list.")).arg(line.words.DisplayName());
     reasons.removeDuplicates();
     return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
 }
@@ -107,7 +109,7 @@ int Ledger::WrittenAfter(DataRowID id) const
         return record.after;
     const auto first = std::ranges::find_if(messages, [&](const Message &each) {
         return std::ranges::any_of(record.lines, [&](const Line &line) {
-            const auto brings = [&](const Telling &told) { return told.first == &each; };
+            const auto brings = [&](const Giving &told) { return told.first == &each; };
             return each.tells.contains(line.drug) && (each.record >= id || (record.isForTelephone && each.left > record.asked && LastOf(line.drug, brings)));
         });
     });
@@ -125,7 +127,7 @@ bool Ledger::IsSentElsewhere(const Line &line, AddressID receiver) const
 
 QStringList Ledger::SentElsewhere(DataRowID record, AddressID receiver) const
 {
-    return Names(record, [&](const Line &line) { return IsSentElsewhere(line, receiver) ? line.name : QString(); });
+    return Names(record, [&](const Line &line) { return IsSentElsewhere(line, receiver) ? line.words.DisplayName() : QString(); });
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
@@ -134,7 +136,7 @@ bool Ledger::HasComeSince(const Line &line) const
     const Record &record = *records.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Telling &each) {
+    return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Giving &each) {
         return each.record != line.record && each.isTaken && Counts(each)
             && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.asked));
     });
@@ -142,15 +144,15 @@ bool Ledger::HasComeSince(const Line &line) const
 
 QStringList Ledger::HasComeSince(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.name : QString(); });
+    return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.words.DisplayName() : QString(); });
 }
 
-QStringList Ledger::StillToTell(DataRowID record) const
+QStringList Ledger::OpenDrugs(DataRowID record) const
 {
-    const bool stays = !HasComeSince(record).isEmpty();         // unless he gives that again. Then its other drugs are with the receiver as he has them by it
+    const bool isAsked = !HasComeSince(record).isEmpty();       // who says "No" leaves the receiver what he has by this record
     return Names(record, [&](const Line &line) {
-        const bool isThere = stays && LastOf(line.drug, [&](const Telling &each) {
-            return each.record == record && each.isTaken && !each.hasExpired && each.SaysLike(line.says) && Counts(each);
+        const bool isThere = isAsked && LastOf(line.drug, [&](const Giving &each) {
+            return each.record == record && each.isTaken && !each.hasExpired && each.SaysLike(line) && Counts(each);
         });
         return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
     });
@@ -173,7 +175,7 @@ bool Ledger::Replaces(const Message &next, const Message &former) const
 bool Ledger::IsGivenByHand(const Message &message) const
 {
     return !IsCorrection(message) && std::ranges::any_of(message.tells.keys(), [&](int drug) {
-        return LastOf(drug, [&](const Telling &each) { return !each.message && each.time > Time(message.record, message.tells[drug].entry) && Counts(each); });
+        return LastOf(drug, [&](const Giving &each) { return !each.message && each.time > Time(message.record, message.tells[drug].entry) && Counts(each); });
     });
 }
 
@@ -186,9 +188,9 @@ bool Ledger::IsCorrected(const Message &message) const
 }
 
 // An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
-bool Ledger::Counts(const Telling &telling) const
+bool Ledger::Counts(const Giving &giving) const
 {
-    return telling.message ? telling.message->Counts() : telling.state == ToTelephone ? IsReadOut(telling) : telling.state != FromElsewhere;
+    return giving.message ? giving.message->Counts() : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != FromElsewhere;
 }
 
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const
@@ -205,9 +207,9 @@ bool Ledger::IsLastThere(DataRowID entry) const
 }
 
 // Whether a later form counts asks the same of that one. Each asks only for later ones, so it ends.
-bool Ledger::IsReadOut(const Telling &form) const
+bool Ledger::IsReadOut(const Giving &form) const
 {
-    return form.isTaken && !LastOf(form.drug, [&](const Telling &each) {
+    return form.isTaken && !LastOf(form.drug, [&](const Giving &each) {
         return (each.time > form.time || (each.message && each.since > form.since)) && each.record != form.record && each.isTaken && Counts(each);
     });
 }
@@ -215,7 +217,7 @@ bool Ledger::IsReadOut(const Telling &form) const
 QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
 {
     QMap<int, bool> drugs;
-    for (const Telling &each : tellings)
+    for (const Giving &each : givings)
         if (each.record == form && !each.message && each.isNewest && !IsReadOut(each))
             drugs[each.entry] = each.isTaken;
     return drugs;

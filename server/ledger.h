@@ -13,8 +13,8 @@
 // On "To send" stands what somebody wants to be sent, what was refused, or called back for a change, and what a call did not read out. What he cancels himself
 // does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a form that gives it BY HAND,
 // printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, since the patient can fetch both. Then the open
-// drug has COME SINCE: who sends it is asked. If he says "No", he reads which others are STILL TO TELL.
-//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since, 12 is still to tell.
+// drug has COME SINCE: who sends it is asked. If he says "No", he reads which drugs are still open.
+//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since, 12 is still open.
 //
 // The clocks of the desks differ, so numbers tell what is LATER. Messages have their own. Records, entries and calls share theirs: a form that is written anew
 // is as late as the entry that it tells now, and one that was telephoned as its call.
@@ -24,15 +24,16 @@ public:
         Waits, MayStillLeave, CalledBack, HasCome, Refused,                         // a message. What was canceled may still leave while its folder is silent
         OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E'     // a form without one. Another program may have sent it
     };
-    struct Told {
-        int entry = 0;                  // the newest one of the drug that is told
+    // What a record says of a drug
+    struct Prescribed {
+        int entry = 0;                  // the newest one, where it has the drug twice
         TakenDrug words = {};
         bool isTaken = false;           // so, now
         bool hasExpired = false;        // so nobody dispenses it any more
         QString amount = {}, terms = {};        // what else a form says of it, such as until when it is dispensed
 
-        bool GivesLike(const Told &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
-        bool SaysLike(const Told &other) const { return std::tie(amount, terms) == std::tie(other.amount, other.terms); }
+        bool GivesLike(const Prescribed &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
+        bool SaysLike(const Prescribed &other) const { return std::tie(amount, terms) == std::tie(other.amount, other.terms); }
     };
     struct Message {
         int id = 0;
@@ -43,16 +44,15 @@ public:
         QString receiverName;
         DateTime created, left;
         State state = Waits;
-        QHash<int, Told> tells = {};    // each drug, by its number
+        QHash<int, Prescribed> tells = {};    // each drug, by its number
 
         bool Counts() const { return state == Waits || state == HasCome; }
         bool IsCanceled() const { return state == MayStillLeave || state == CalledBack; }
     };
-    struct Line {
+    struct Line : Prescribed {          // of a record that is no prescription: itself
         DataRowID record;
-        int entry = 0, drug = 0;        // the record itself, where it is no prescription
-        Told says = {};
-        QString name = {}, presentName = {};
+        int drug = 0;
+        QString presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // else it was deleted, if he takes it no more
@@ -67,14 +67,14 @@ public:
         QList<Line> lines = {};
     };
     struct Time {
-        int told = 0;                   // the highest number of record, entry and call
-        int givenBy = 0;                // of record and call: it tells two old forms with one new entry apart
+        int drug = 0;                   // the highest number of record, entry and call
+        int record = 0;                 // of record and call: it tells two old forms with one new entry apart
 
-        Time(DataRowID record, int entry, int call = 0) : told(std::max({record.value, entry, call})), givenBy(std::max(record.value, call)) {}
+        Time(DataRowID id, int entry, int call = 0) : drug(std::max({id.value, entry, call})), record(std::max(id.value, call)) {}
         auto operator<=>(const Time &) const = default;
     };
     // A drug as one message, or one form by hand, gives it
-    struct Telling : Told {
+    struct Giving : Prescribed {
         int drug = 0;
         DataRowID record;
         Time time;
@@ -99,11 +99,11 @@ public:
     std::vector<Message> messages;
     // By hand, and by each message, also one that was called back or refused; the latest last. What a later message of the record has corrected at its receiver is
     // missing: whether he had it before only "messages" tell.
-    std::vector<Telling> tellings;
+    std::vector<Giving> givings;
 
     const Message *Last(const std::function<bool(const Message &)> &that) const;
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
-    const Telling *LastOf(int drug, const std::function<bool(const Telling &)> &that) const;
+    const Giving *LastOf(int drug, const std::function<bool(const Giving &)> &that) const;
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
@@ -123,7 +123,7 @@ public:
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
     bool HasComeSince(const Line &line) const;
-    QStringList StillToTell(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
+    QStringList OpenDrugs(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
 
     // The outbox
@@ -133,7 +133,7 @@ public:
     bool IsCorrected(const Message &message) const;
 
     // What the receivers have
-    bool Counts(const Telling &telling) const;          // it is given, or will be
+    bool Counts(const Giving &giving) const;          // it is given, or will be
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
@@ -146,11 +146,11 @@ private:
     // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool IsSentElsewhere(const Line &line, AddressID receiver = {}) const;
-    bool IsReadOut(const Telling &form) const;          // as the patient takes it, and nothing later gives it so
+    bool IsReadOut(const Giving &form) const;          // as the patient takes it, and nothing later gives it so
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);
-    void ReadWhatWasTold(Store &store, const struct MedicationList &list);
-    Told ToldNow(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
+    void ReadWhatWasSent(Store &store, const struct MedicationList &list);
+    Prescribed ReadLine(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
     QHash<int, int> drugs_;             // by entry
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"

@@ -59,7 +59,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &about)
             ReadDrugs(store, list, these);
     for (auto [id, record] : records.asKeyValueRange())
         if (record.lines.isEmpty())
-            record.lines = {{.record = id, .entry = id.value, .drug = id.value, .present = {id.value}}};
+            record.lines = {{{.entry = id.value}, id, id.value, {}, {id.value}}};
     for (Recordset rows = store.Read("SELECT m.MsgOutID, s.DataRowID, s.Version, m.CreatedBy, m.ToAddressID, m.AddressName, s.MsgCreated, m.AckRecv, "
                                      "m.AppAckError, m.Canceled, m.FileID, t.ToldID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
                                      "LEFT JOIN Tells t ON t.MsgOutID = m.MsgOutID WHERE s.DataRowID IN (SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? "
@@ -76,25 +76,25 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &about)
     }
     for (const MedicationList &list : medicationLists)
         if (classes.contains(list.sent) && !messages.empty())
-            ReadWhatWasTold(store, list);
+            ReadWhatWasSent(store, list);
     // At its receiver each message takes the place of the former one of its record. What both say alike he has had since the former one.
     for (const Message &each : messages) {
-        const auto isFormer = [&](const Telling &told) {
+        const auto isFormer = [&](const Giving &told) {
             return told.message && told.message != &each && told.record == each.record && told.message->receiver == each.receiver;
         };
         for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
-            const Telling *const there = LastOf(drug, [&](const Telling &former) { return isFormer(former) && former.state == HasCome; });
+            const Giving *const there = LastOf(drug, [&](const Giving &former) { return isFormer(former) && former.state == HasCome; });
             const bool goesOn = there && there->GivesLike(told) && !IsAlone(each.record);          // a drug that is sent alone is given anew each time
             const Message &first = goesOn ? *there->first : each;
-            tellings.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
+            givings.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
         }
         if (each.state == HasCome)
-            std::erase_if(tellings, isFormer);
-        for (Telling &former : tellings)
+            std::erase_if(givings, isFormer);
+        for (Giving &former : givings)
             if (each.state == Waits && isFormer(former))
                 former.next = &each;
     }
-    std::ranges::stable_sort(tellings, {}, &Telling::time);
+    std::ranges::stable_sort(givings, {}, &Giving::time);
 }
 
 // The lines of these records, and all entries of each drug that has ever stood there.
@@ -132,14 +132,14 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = EntryOf(rows, list);
         const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
-        const Told says = ToldNow(drug, entry, rows, list);
+        const Prescribed says = ReadLine(drug, entry, rows, list);
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
-                std::erase_if(tellings, [&](const Telling &each) { return each.record == id && each.drug == DrugOf(entry); });
-            tellings.push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
+                std::erase_if(givings, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry); });
+            givings.push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
                                  State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since")});
         }
-        Line line{id, entry, DrugOf(entry), says, drug.DisplayName(), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
+        Line line{says, id, DrugOf(entry), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)
@@ -158,7 +158,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
 }
 
 // Each message has told the drugs as its version of the record had them.
-void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
+void Ledger::ReadWhatWasSent(Store &store, const MedicationList &list)
 {
     QList<int> sent;
     for (const Message &each : messages)
@@ -167,14 +167,14 @@ void Ledger::ReadWhatWasTold(Store &store, const MedicationList &list)
                                         "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries, PackagesOf(list)), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int entry = EntryOf(rows, list);
-        Told &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
-        now = ToldNow(told, std::max(now.entry, entry), rows, list);
+        Prescribed &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
+        now = ReadLine(told, std::max(now.entry, entry), rows, list);
         rows.Next();
     }
 }
 
 // What has no last day of its own does not expire.
-Ledger::Told Ledger::ToldNow(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
+Ledger::Prescribed Ledger::ReadLine(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
 {
     const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
     const auto textOf = [&](const QStringList &fields) {

@@ -181,7 +181,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, ledger.RefusedEntries(row).join(','),
-                              ledger.StillToTell(row).join(", "), given.Former().join(", "),
+                              ledger.OpenDrugs(row).join(", "), given.Former().join(", "),
                               !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
