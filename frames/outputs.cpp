@@ -20,8 +20,9 @@ Sent GetSent(DataRowID row, int version)
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
-    for (const QString &entry : rows.Text("RefusedEntries").split(',', Qt::SkipEmptyParts))
-        sent.refused << DataRowID(entry.toInt());
+    for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}})
+        for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
+            *entries << DataRowID(entry.toInt());
     if (rows.Bool("CanBePutRight"))
         sent.howItLeaves = Outputs::tr("First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription.");
     for (; !rows.Eof(); rows.Next()) {

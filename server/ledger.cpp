@@ -94,10 +94,14 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
 }
 
-QStringList Ledger::RefusedEntries(DataRowID form) const
+QStringList Ledger::SentEntries(DataRowID form) const
 {
-    const bool isElsewhere = !SentElsewhere(form).isEmpty();
-    return Names(form, [&](const Line &line) { return (isElsewhere ? IsSentElsewhere(line) : line.isOutdated) ? QString::number(line.entry) : QString(); });
+    return Names(form, [&](const Line &line) { return IsSentElsewhere(line) ? QString::number(line.entry) : QString(); });
+}
+
+QStringList Ledger::OutdatedEntries(DataRowID form) const
+{
+    return Names(form, [](const Line &line) { return line.isOutdated ? QString::number(line.entry) : QString(); });
 }
 
 // The one before the first message that tells a drug of it for this record, or for a later one. Who telephones has read what had left by then, so to him an older

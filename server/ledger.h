@@ -117,7 +117,8 @@ public:
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
     // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
-    QStringList RefusedEntries(DataRowID form) const;   // of these drugs, whoever is to get it
+    QStringList SentEntries(DataRowID form) const;      // of the drugs for which it is refused, whoever is to get it: because of another prescription
+    QStringList OutdatedEntries(DataRowID form) const;  // or since he takes them otherwise
     // The drugs that a later record has told, also when that still waits: the patient would get them twice.
     QStringList SentElsewhere(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.

@@ -60,7 +60,9 @@ bool FormEditor::AskForOutput()
 QString FormEditor::Refusal(const Sent &sent) const
 {
     const bool isElsewhere = !sent.sentSince.isEmpty();
-    const auto isRefused = [&](const DrugLine *line) { return sent.refused.contains(line->Listed.id) && (isElsewhere || !IsTyped(*line)); };
+    const auto isRefused = [&](const DrugLine *line) {
+        return sent.sentEntries.contains(line->Listed.id) || (sent.outdatedEntries.contains(line->Listed.id) && !IsTyped(*line));
+    };
     const QString way = isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.howItLeaves;
     return std::ranges::any_of(lines_, isRefused) ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }

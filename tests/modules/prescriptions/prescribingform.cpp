@@ -905,10 +905,12 @@ private slots:
         QVERIFY(no.texts.size() == 2 && no.texts[0] == "Previous version has been sent.\r\nDo you wish to resend this version ?");
     }
 
-    // It stands there twice, and the pharmacy gets one of them by another form. What he takes off does not hold back the rest, but what he leaves there does.
+    // It stands there twice, and the pharmacy gets one of them by another form. What he takes off does not hold back the rest, but what he leaves there does,
+    // also for another reason.
     void onlyWhatStillStandsOnAFormIsRefused()
     {
-        for (const auto &[second, renewed, told] : {std::tuple("dol", 1, ""), {"lipi", 2, "Lipiprov 20 mg is already in another prescription. This one is not sent."}}) {
+        for (const auto &[second, renewed, told] : {std::tuple("dol", 1, ""), {"lipi", 2, "Lipiprov 20 mg is already in another prescription. This one is not sent."},
+                                                    {"lipi", 1, "Lipiprov 20 mg has another form, strength or dosage now. The prescription is not sent."}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -918,6 +920,10 @@ private slots:
             const int both = desk.Newest("PrescSVForm");
             const QStringList drugs = Texts(desk.Form()[1], "PrescDataRowID");
             Answers answers;
+            if (*told && renewed == 1) {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:" + drugs[1] + ":DoseCh");
+                QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSave"));
+            }
             for (int i = 0; i < renewed; ++i) {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget &renewal = *desk.Copy({{DataRowID(drugs[i].toInt()), -1, "A"}});
