@@ -61,9 +61,8 @@ int GivenDrugs::VersionThere(int drug) const
 
 DateTime GivenDrugs::GivenBeside(int drug) const
 {
-    const auto isOnPaper = [&](const Giving &each) { return each.record == beside_ && each.state == Ledger::OnPaper; };
-    if (beside_ && !ledger_.LastOf(drug, isOnPaper) && !ledger_.IsThere(beside_, INT_MAX))
-        return {};                      // he is asked when it leaves, also about what has come since a message of it that waits, or came back
+    if (beside_ && !ledger_.LastOf(drug, [&](const Giving &each) { return each.record == beside_; }))
+        return {};                      // he is asked when it leaves
     const Ledger::Message *const own = ledger_.Last([&](const auto &each) { return each.record == beside_; });
     const auto isAskedLater = [&](const Giving &each) { return own && own->state != Ledger::HasCome && each.IsNewSince(own->id, own->created); };
     Ledger::Time written(beside_, 0);

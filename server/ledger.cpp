@@ -50,7 +50,7 @@ bool Ledger::IsToSend(DataRowID id) const
 bool Ledger::IsOpen(const Line &line) const
 {
     const Record &record = *records.find(line.record);
-    return record.isOnToSend && !record.isDeleted && !line.present.isEmpty() && !IsTold(line, record.after);
+    return record.isOnToSend && !line.present.isEmpty() && !IsTold(line, record.after);
 }
 
 // What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it cannot
@@ -222,7 +222,7 @@ QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
 {
     QMap<int, bool> drugs;
     for (const Giving &each : givings)
-        if (each.record == form && !each.message && each.isNewest && !IsReadOut(each))
+        if (each.record == form && each.isNewest && !IsReadOut(each))
             drugs[each.entry] = each.isTaken;
     return drugs;
 }
