@@ -87,8 +87,12 @@ DateTime GivenDrugs::GivenBeside(int drug) const
 bool GivenDrugs::CanBePutRight() const
 {
     const Ledger::Record record = ledger_.records.value(beside_);
-    return !record.isAlone && !record.isForTelephone && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) {
-        const bool canBeTyped = line.isSameDrug && std::ranges::all_of(line.present, [&](int entry) { return isSeen_(DataRowID(entry)); });
-        return !line.isOutdated || line.present.isEmpty() || canBeTyped || !GivenBeside(line.drug).IsEmpty();
+    const auto isGivenBeside = [&](const Ledger::Line &line) { return !GivenBeside(line.drug).IsEmpty(); };
+    const auto canStay = [&](const Ledger::Line &line) {
+        const auto isSeen = [&](int entry) { return isSeen_(DataRowID(entry)); };
+        return !line.isOutdated || (line.isSameDrug && std::ranges::all_of(line.present, isSeen) && !isGivenBeside(line));
+    };
+    return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, canStay) && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) {
+        return canStay(line) || line.present.isEmpty() || isGivenBeside(line);
     });
 }

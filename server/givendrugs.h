@@ -23,7 +23,7 @@ public:
     // Of the record itself
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     QStringList Former() const;         // of its drugs, as TextOf has them
-    // It leaves once each drug that he takes otherwise has its new dosage there, or is deleted: he takes it no more, or another one gives it.
+    // It leaves once each drug that he takes otherwise has its new dosage there, or is deleted: he takes it no more, or another one gives it. One has to stay.
     bool CanBePutRight() const;
 
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two

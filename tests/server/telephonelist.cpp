@@ -304,6 +304,34 @@ private slots:
         }
     }
 
+    // The last drug of a form cannot be deleted there.
+    void whereNoDrugWouldBeLeftNobodyIsToldToDeleteThem()
+    {
+        for (const char drugs : {1, 2})
+            for (const bool isInAnother : {true, false}) {
+                Lists clinic;
+                clinic.Take(0, "1x3");
+                clinic.Take(1, "1x1");
+                clinic.Write({}, 'E', QList{clinic.taken[0], clinic.taken[1]}.first(drugs));
+                const DataRowID form = clinic.form;
+                clinic.Send();
+                QVERIFY(!clinic.network.Fetch().isEmpty());
+                const auto canBePutRight = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Bool("CanBePutRight"); };
+                for (int drug = 0; drug < drugs; ++drug) {
+                    SetNow(Now().AddMinutes(1));
+                    if (isInAnother) {
+                        clinic.Take(drug, "1x4");
+                        QVERIFY(canBePutRight());
+                        clinic.Write({}, 'E', {clinic.taken[drug]});
+                        clinic.Send();
+                    } else {
+                        clinic.drugs->DiscontinuePrescription(clinic.anna, clinic.taken[drug], 1, UserID(12), Today(), {});
+                    }
+                    QCOMPARE(canBePutRight(), drug + 1 < drugs);
+                }
+            }
+    }
+
     // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
     void aCorrectionStaysWhateverBecomesOfTheOtherDrug_data()
     {
