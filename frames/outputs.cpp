@@ -20,7 +20,7 @@ Sent GetSent(DataRowID row, int version)
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
-    for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}})
+    for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries}})
         for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
             *entries << DataRowID(entry.toInt());
     if (rows.Bool("CanBePutRight"))

@@ -23,6 +23,7 @@ struct Sent {
     QString open;                       // for these drugs, where it is a prescription
     QString refusal;                    // why the prescription is not sent as it stands, with the drugs
     QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
+    QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
     QString howItLeaves;                // all the same; empty where the user cannot put that right
     QString former;                     // for these drugs the pharmacy goes on with another prescription than the medication list has now
     bool maySend = false;               // the user may send it for its owner

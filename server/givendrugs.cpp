@@ -84,15 +84,24 @@ DateTime GivenDrugs::GivenBeside(int drug) const
     return last;
 }
 
+bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
+{
+    return !line.present.isEmpty() && GivenBeside(line.drug).IsEmpty();
+}
+
+QStringList GivenDrugs::NeededEntries() const
+{
+    const bool isSent = ledger_.Last([&](const auto &each) { return each.record == beside_ && each.Counts(); });
+    return ledger_.Names(beside_, [&](const Ledger::Line &line) { return isSent && IsNeeded(line) ? QString::number(line.entry) : QString(); });
+}
+
 bool GivenDrugs::CanBePutRight() const
 {
     const Ledger::Record record = ledger_.records.value(beside_);
-    const auto isGivenBeside = [&](const Ledger::Line &line) { return !GivenBeside(line.drug).IsEmpty(); };
     const auto canStay = [&](const Ledger::Line &line) {
         const auto isSeen = [&](int entry) { return isSeen_(DataRowID(entry)); };
-        return !line.isOutdated || (line.isSameDrug && std::ranges::all_of(line.present, isSeen) && !isGivenBeside(line));
+        return !line.isOutdated || (IsNeeded(line) && line.isSameDrug && std::ranges::all_of(line.present, isSeen));
     };
-    return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, canStay) && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) {
-        return canStay(line) || line.present.isEmpty() || isGivenBeside(line);
-    });
+    return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, canStay)          // the last one cannot be deleted
+        && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) { return canStay(line) || !IsNeeded(line); });
 }

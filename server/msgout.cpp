@@ -164,7 +164,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
-                                 "'' AS Open:memo, '' AS Former:memo, 0 AS CanBePutRight:bool "
+                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Former:memo, 0 AS CanBePutRight:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
@@ -181,7 +181,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, ledger.SentEntries(row).join(','), ledger.OutdatedEntries(row).join(','),
-                              ledger.OpenDrugs(row).join(", "), given.Former().join(", "),
+                              given.NeededEntries().join(','), ledger.OpenDrugs(row).join(", "), given.Former().join(", "),
                               !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
@@ -193,7 +193,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         if (each.record == row && each.state != Ledger::Refused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
                                      each.IsCanceled(), each.state == Ledger::CalledBack, mayBeHeld(each), false} + record);
-    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString(), QString(), QString(), false})
+    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString(), QString(), QString(), QString(), false})
         sent.AddRow(QVariantList(8) + record);
     sent.First();
     if (!sent.IsEmpty())

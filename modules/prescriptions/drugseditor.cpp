@@ -280,13 +280,13 @@ bool DrugsEditor::Save()
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
-    QList<Former> former;
-    const auto add = [&](const PrescEntry &drug, bool isOn) { former << Former{drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"), isOn}; };
-    for (const PrescEntry &drug : TakenOff())
-        add(drug, false);
+    QList<PrescEntry> given = TakenOff();
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Taken && !line->IsBeside)
-            add(line->Listed, true);
+            given << line->Listed;
+    QList<Former> former;
+    for (const PrescEntry &drug : std::as_const(given))
+        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
                              && !Module().IsGivenOut(opened);
@@ -317,7 +317,7 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
     QStringList told, rest;
-    for (const auto &[drug, wasCalledBack, isOn] : drugs) {
+    for (const auto &[drug, wasCalledBack] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id, dataRowID);
         const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
         const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
@@ -332,8 +332,6 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
             told << Module().IfTelephoned(drug.DisplayName());
         if (sent.Bool("MayBeOnPaper"))
             told << Module().OnPaper(drug.DisplayName());
-        if (!isOn && own.state == Sent::thisVersion && former.isEmpty() && waits.isEmpty() && !sent.Bool("IsGivenOut") && sent.Date("GivenBeside").IsEmpty())
-            told << tr("%1 is on the medication list, but in no prescription any more.").arg(drug.DisplayName());
         rest << waits;
     }
     told << rest;

@@ -88,11 +88,7 @@ private:
     bool MayTakePlace();                                // asks which renewals do not: they are beside the former drug. False: the user has given up
     bool MayReplaceDosage(const DrugLine &line);
     void Store();
-    struct Former {                     // an entry of the list before the save
-        PrescEntry drug;
-        bool wasCalledBack = false;     // its last message
-        bool isOn = false;              // the form that is saved
-    };
+    using Former = std::pair<PrescEntry, bool>;         // an entry of the list before the save, and whether its last message was called back already
     void TellOfFormer(const QList<Former> &drugs) const;
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;

@@ -65,7 +65,7 @@ void FormEditor::AddStoredLines()
 {
     const bool isForm = Module().IsForm(stored_);
     if (isForm)
-        ShowSent(sentNoticeKind);
+        needed_ = ShowSent(sentNoticeKind).neededEntries;
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
         CloseFrame();
 }
@@ -179,6 +179,13 @@ bool FormEditor::CheckFreeAllowed()
     if (!isAllowed)
         MessageDlgDefault(tr("Wrong type of prescription form output."), refusalKind, mbOK);
     return isAllowed;
+}
+
+void FormEditor::UpdateButtons()
+{
+    DrugsEditor::UpdateButtons();
+    if (const FormLine *const line = FocusedLine(); line && !IsNew())
+        Tool("btnDelete")->setEnabled(LineCount() > 1 && Output() == outElectronic && !needed_.contains(line->Listed.id));
 }
 
 void FormEditor::DeleteLine()

@@ -41,6 +41,7 @@ protected:
     int LineCount() const { return int(lines_.size()); }
     QList<FormLine *> LinesOnForm() const;
     bool MayGiveOut() override { return MayGoOnWith(lines_, true); }         // colleagues go on working while printer and pharmacy are chosen
+    void UpdateButtons() override;
 
 private:
     void Begin() override;
@@ -73,5 +74,6 @@ private:
 
     QLabel *const lblUnknown_;
     std::optional<TZVInteractionList> taken_;           // none: to be read anew
+    QList<DataRowID> needed_;           // entries that stay on the form
     std::optional<QString> missingDrug_;                // at which loading it has stopped: the lines are not all here
 };

@@ -244,11 +244,11 @@ template<class Editor> void WithForm<Editor>::ShowPharmacy(AddressID pharmacy)
     lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 
-template<class Editor> void WithForm<Editor>::ShowSent(TMsgDlgType kind)
+template<class Editor> Sent WithForm<Editor>::ShowSent(TMsgDlgType kind)
 {
     const Sent sent = this->outputs_->ShowStored(LinesEditor::tr("This prescriptionset has been sent."), kind);
-    // No drug is taken off a form that the pharmacy has, unless what is corrected there could not leave with it.
-    this->outputs_->cbSend->setEnabled(Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor || !sent.howItLeaves.isEmpty()));
+    this->outputs_->cbSend->setEnabled(Output() == outElectronic && (sent.state == Sent::never || sent.waitsFor));
+    return sent;
 }
 
 template<class Editor> void WithForm<Editor>::AskToSend(bool isElectronic)

@@ -79,7 +79,7 @@ protected:
     OutputType Output() const { return OutputType(cmbOutput->currentData().toInt()); }
     void ShowPharmacy(AddressID pharmacy);
     void ProposeInfo(const QString &information);       // what the prescriber has typed himself stays
-    void ShowSent(TMsgDlgType kind);                    // of a stored form
+    Sent ShowSent(TMsgDlgType kind);                    // of a stored form
     // Before anything is stored: "Send" follows the way that the form takes. What does not stand on "To send", or has left, does not leave unasked.
     void AskToSend(bool isElectronic);
     bool WantsPaper() const;                            // of a form for the printer

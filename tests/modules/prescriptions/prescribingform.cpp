@@ -1663,8 +1663,8 @@ private slots:
         }
     }
 
-    // He takes the wrong one off, or one of which he has typed the new dosage on the medication list only. The pharmacy stops it, and has nothing else of it.
-    void whoTakesADrugOffThatThePatientTakesIsTold()
+    // The pharmacy would stop the drug, though he has typed its new dosage on the medication list.
+    void aDrugThatThePatientTakesStaysOnAFormThatThePharmacyHas()
     {
         SendingPrescriber desk;
         const MessageFolders folders(desk.clinic);
@@ -1673,17 +1673,16 @@ private slots:
             QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x3"));
         QVERIFY(Send(form) && !folders.Fetch().isEmpty());
         const int id = desk.Newest("PrescSVForm");
-        const Answers answers{mrOk, mrOk, mrYes, mrOk};
-        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
+        const QStringList drugs = Texts(desk.Form()[1], "PrescDataRowID");
+        const Answers answers{mrOk, mrOk};
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drugs[0]));
         QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
+        Ask(&IPrescSV::DiscontinuePrescription, DataRowID(drugs[1].toInt()), 1, AnyUserID(desk.session.user.userID), Today(), {});
         QWidget &again = *desk.Edit(id);
-        for (const int line : {1, 0}) {
+        for (const int line : {0, 2, 1}) {
             FocusLine(again, line);
-            QVERIFY(Trigger(again, "btnDelete"));
+            QCOMPARE(Trigger(again, "btnDelete"), line == 1);
         }
-        QVERIFY(Send(again) && folders.Waiting() == 1);
-        QCOMPARE(answers.texts.last(), "Dolprov 500 mg is on the medication list, but in no prescription any more.\r\n"
-                                       "Magprov 20 mg is on the medication list, but in no prescription any more.");
     }
 
     // The pharmacy may take the former prescription before the message folder answers again.
@@ -2148,10 +2147,7 @@ private slots:
         }
         QWidget &again = *desk.Edit(id);
         again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
-        {
-            const Answers takenOff{mrOk};
-            QVERIFY(Trigger(again, "btnDelete") && Send(again) && takenOff.texts.size() == 1);
-        }
+        QVERIFY(Trigger(again, "btnDelete") && Send(again));
         folders.Refuse();
         QCOMPARE(GetSent(DataRowID(id)).open, "Lipiprov 20 mg");
         auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
