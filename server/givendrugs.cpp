@@ -9,7 +9,7 @@ const Giving *GivenDrugs::FormerThere(int drug) const
     });
     const Giving *const last = ledger_.LastOf(drug, [&](const Giving &each) {
         const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver && !each.isTaken);
-        const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::FromElsewhere;
+        const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
         return isThere && isBeside && !each.hasExpired && isSeen_(each.record);
     });
     return last && !last->isTaken ? last : nullptr;
@@ -72,14 +72,12 @@ DateTime GivenDrugs::GivenBeside(int drug) const
     DateTime last;
     for (const Giving &each : ledger_.givings) {
         const bool isBeside = each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.time > written;
-        const bool counts = ledger_.Counts(each) || each.state == Ledger::FromElsewhere;
+        const bool counts = ledger_.Counts(each) || each.state == Ledger::PerhapsSent;
         if (!isBeside || !counts || !each.isTaken || each.hasExpired || (each.next && !each.next->tells.contains(drug)) || isAskedLater(each))
             continue;
         // A new record takes the place of what has not left yet, or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
-        if (beside_ || (each.first ? !ledger_.IsAlone(each.record) && ledger_.IsCorrection(*each.first) : each.state != Ledger::ToTelephone))
-            last = std::max(last, each.given);
-        else if (each.message)
-            last = std::max(last, each.since);
+        const bool givesWay = !beside_ && (each.message ? ledger_.IsAlone(each.record) || !ledger_.IsCorrection(*each.first) : each.state == Ledger::ToTelephone);
+        last = std::max(last, !givesWay ? each.given : each.message ? each.since : DateTime());
     }
     return last;
 }

@@ -50,7 +50,7 @@ bool Ledger::IsToSend(DataRowID id) const
 bool Ledger::IsOpen(const Line &line) const
 {
     const Record &record = *records.find(line.record);
-    return record.isOnToSend && !line.present.isEmpty() && !IsTold(line, record.after);
+    return record.isWanted && !line.present.isEmpty() && !IsTold(line, record.after);
 }
 
 // What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it cannot
@@ -58,10 +58,10 @@ bool Ledger::IsOpen(const Line &line) const
 bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
 {
     const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
-    const bool isRefused = std::ranges::any_of(records.find(line.record)->lines, &Line::isOutdated);
+    const bool cannotLeave = std::ranges::any_of(records.find(line.record)->lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Giving &each) {
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
-        const bool isKnown = isRefused && each.isTaken;
+        const bool isKnown = cannotLeave && each.isTaken;
         if (!Counts(each))
             return false;
         if (each.record == line.record)
@@ -83,7 +83,7 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
     if (records.value(id).isForTelephone)
         return Texts::tr("This is a telephone prescription. It is not sent.");
-    if (const QStringList sent = IsAlone(id) ? QStringList() : SentElsewhere(id, receiver); !sent.isEmpty())
+    if (const QStringList sent = IsAlone(id) ? QStringList() : InAnother(id, receiver); !sent.isEmpty())
         return Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent.join(", "));
     QStringList reasons;
     for (const Line &line : records.value(id).lines)
@@ -96,7 +96,7 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 
 QStringList Ledger::SentEntries(DataRowID form) const
 {
-    return Names(form, [&](const Line &line) { return IsSentElsewhere(line) ? QString::number(line.entry) : QString(); });
+    return Names(form, [&](const Line &line) { return IsInAnother(line) ? QString::number(line.entry) : QString(); });
 }
 
 QStringList Ledger::OutdatedEntries(DataRowID form) const
@@ -109,18 +109,18 @@ QStringList Ledger::OutdatedEntries(DataRowID form) const
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records.value(id);
-    if (record.isOnToSend)
+    if (record.isWanted)
         return record.after;
-    const auto first = std::ranges::find_if(messages, [&](const Message &each) {
+    const auto found = std::ranges::find_if(messages, [&](const Message &each) {
         return std::ranges::any_of(record.lines, [&](const Line &line) {
             const auto brings = [&](const Giving &told) { return told.first == &each; };
-            return each.tells.contains(line.drug) && (each.record >= id || (record.isForTelephone && each.left > record.asked && LastOf(line.drug, brings)));
+            return each.tells.contains(line.drug) && (each.record >= id || (record.isForTelephone && each.left > record.knowsUntil && LastOf(line.drug, brings)));
         });
     });
-    return first == messages.end() ? INT_MAX : first->id - 1;
+    return found == messages.end() ? INT_MAX : found->id - 1;
 }
 
-bool Ledger::IsSentElsewhere(const Line &line, AddressID receiver) const
+bool Ledger::IsInAnother(const Line &line, AddressID receiver) const
 {
     const auto counts = [&](const Message &each) { return each.record == line.record && each.Counts(); };
     if (!IsAlone(line.record) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); }))
@@ -129,9 +129,9 @@ bool Ledger::IsSentElsewhere(const Line &line, AddressID receiver) const
     return IsTold(line, last ? last->id : WrittenAfter(line.record), receiver);
 }
 
-QStringList Ledger::SentElsewhere(DataRowID record, AddressID receiver) const
+QStringList Ledger::InAnother(DataRowID record, AddressID receiver) const
 {
-    return Names(record, [&](const Line &line) { return IsSentElsewhere(line, receiver) ? line.words.DisplayName() : QString(); });
+    return Names(record, [&](const Line &line) { return IsInAnother(line, receiver) ? line.words.DisplayName() : QString(); });
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
@@ -140,9 +140,9 @@ bool Ledger::HasComeSince(const Line &line) const
     const Record &record = *records.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isOnToSend) && LastOf(line.drug, [&](const Giving &each) {
+    return (isBack || record.isWanted) && LastOf(line.drug, [&](const Giving &each) {
         return each.record != line.record && each.isTaken && Counts(each)
-            && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.asked));
+            && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.knowsUntil));
     });
 }
 
@@ -151,7 +151,7 @@ QStringList Ledger::HasComeSince(DataRowID record) const
     return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.words.DisplayName() : QString(); });
 }
 
-QStringList Ledger::OpenDrugs(DataRowID record) const
+QStringList Ledger::StillOpen(DataRowID record) const
 {
     const bool isAsked = !HasComeSince(record).isEmpty();       // who says "No" leaves the receiver what he has by this record
     return Names(record, [&](const Line &line) {
@@ -183,7 +183,7 @@ bool Ledger::IsGivenByHand(const Message &message) const
     });
 }
 
-bool Ledger::IsCorrected(const Message &message) const
+bool Ledger::IsOutdated(const Message &message) const
 {
     const auto record = records.find(message.record);          // none: it was sent alone, and has another dosage now
     return record == records.end() || record->version > message.version || std::ranges::any_of(record->lines, [&](const Line &line) {
@@ -191,10 +191,9 @@ bool Ledger::IsCorrected(const Message &message) const
     });
 }
 
-// An electronic form without a message can also be one that nobody has sent, and nobody is to send any more.
 bool Ledger::Counts(const Giving &giving) const
 {
-    return giving.message ? giving.message->Counts() : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != FromElsewhere;
+    return giving.message ? giving.message->Counts() : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent;
 }
 
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const

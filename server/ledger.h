@@ -5,16 +5,16 @@
 // What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". A ledger shows one moment, so whoever has
 // written something makes a new one.
 //
-// A MESSAGE brings one record to one receiver, and TELLS it: of a form the drug on each LINE, by its ENTRY of the medication list. A new dosage is a new entry;
-// all entries of a drug have the number of the first.
+// A MESSAGE brings one record to one receiver, and TELLS its drugs: those on the LINES of a form, by their ENTRIES in the medication list. A new dosage is a
+// new entry; all entries of a drug have the number of the first.
 //     Message 5 brings form 20 with the entries 11 and 12. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
 //
-// On "To send" stands what somebody wants to be sent, what was refused, or called back for a change, and what a call did not read out. What he cancels himself
-// does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a form that gives it BY HAND,
-// printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, since the patient can fetch both. Then the open
-// drug has COME SINCE: who sends it is asked. If he says "No", he reads which drugs are still open.
-//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since, 12 is still open.
+// On "To send" stands what somebody wants to be sent, what was refused, or called back for something newer, and what a call did not read out. What he cancels
+// himself does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a form that gives it
+// BY HAND, printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, since the patient can fetch both. Then
+// the open drug has COME SINCE: who sends it is asked. If he says "No", he reads which drugs are still open.
+//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since; 12 came before, so it is still open.
 //
 // The clocks of the desks differ, so numbers tell what is LATER. Messages have their own. Records, entries and calls share theirs: a form that is written anew
 // is as late as the entry that it tells now, and one that was telephoned as its call.
@@ -22,14 +22,14 @@ class Ledger {
 public:
     enum State {
         Waits, MayStillLeave, CalledBack, HasCome, Refused,                         // a message. What was canceled may still leave while its folder is silent
-        OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', FromElsewhere = 'E'     // a form without one. Another program may have sent it
+        OnPaper = 'P', ToTelephone = 'T', Telephoned = 'D', PerhapsSent = 'E'       // a form without one. The last: by another program, or by nobody
     };
     // What a record says of a drug
     struct Prescribed {
         int entry = 0;                  // the newest one, where it has the drug twice
         TakenDrug words = {};
-        bool isTaken = false;           // so, now
-        bool hasExpired = false;        // so nobody dispenses it any more
+        bool isTaken = false;           // by the patient, so, now
+        bool hasExpired = false;        // nobody dispenses it any more
         QString amount = {}, terms = {};        // what else a form says of it, such as until when it is dispensed
 
         bool GivesLike(const Prescribed &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
@@ -60,9 +60,10 @@ public:
     };
     struct Record {
         int version = 0;
-        bool isAlone = false, isDeleted = false, isOnToSend = false;
-        int after = 0;                  // the last message before it stood there: later ones can tell it. Not known: INT_MAX, so it stays
-        DateTime asked;                 // when it was written, or somebody had it leave once more. What was sent before can leave after this
+        bool isAlone = false, isDeleted = false;
+        bool isWanted = false;          // by somebody, or it came back. "To send" shows it while a drug of it is open
+        int after = 0;                  // the last message before that: later ones can tell it. Not known: INT_MAX, so it stays
+        DateTime knowsUntil;            // who wrote it knew what had left. Asking again moves this only for what has a receiver already, or is alone
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
@@ -120,18 +121,17 @@ public:
     QStringList SentEntries(DataRowID form) const;      // of the drugs for which it is refused, whoever is to get it: because of another prescription
     QStringList OutdatedEntries(DataRowID form) const;  // or since he takes them otherwise
     // The drugs that a later record has told, also when that still waits: the patient would get them twice.
-    QStringList SentElsewhere(DataRowID record, AddressID receiver = {}) const;
+    QStringList InAnother(DataRowID record, AddressID receiver = {}) const;
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
-    bool HasComeSince(const Line &line) const;
-    QStringList OpenDrugs(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
+    QStringList StillOpen(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
     bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
     // Its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since.
-    bool IsCorrected(const Message &message) const;
+    bool IsOutdated(const Message &message) const;
 
     // What the receivers have
     bool Counts(const Giving &giving) const;          // it is given, or will be
@@ -146,7 +146,8 @@ private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
-    bool IsSentElsewhere(const Line &line, AddressID receiver = {}) const;
+    bool IsInAnother(const Line &line, AddressID receiver = {}) const;
+    bool HasComeSince(const Line &line) const;
     bool IsReadOut(const Giving &form) const;          // as the patient takes it, and nothing later gives it so
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);

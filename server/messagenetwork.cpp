@@ -109,7 +109,7 @@ void HoldWhatIsNewer(Store &store, int message)
         if (next.id > message && next.state == Ledger::Waits && ledger.Replaces(next, *sent) && Cancel(store, next.id))
             WaitToBeSent(store, next.id, {}, next.record == sent->record ? Texts::tr("To %1") : byAnother);
     // Last: the record stands with who has sent the correction. What was canceled here still counts in this ledger, for it stands there by itself.
-    if (ledger.IsCorrected(*sent))
+    if (ledger.IsOutdated(*sent))
         WaitToBeSent(store, message);
 }
 
@@ -423,7 +423,7 @@ DateTime FolderSilentSince(Store &store, UnitID unit)
 QString WhatHasCome(const Ledger &ledger, const Ledger::Message &message)
 {
     return message.state == Ledger::Refused ? Texts::tr("Refused by %1").arg(message.receiverName)
-        : ledger.IsCorrected(message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
+        : ledger.IsOutdated(message) ? Texts::tr("Previous version has been sent") : Texts::tr("This version has been sent");
 }
 
 void CallBack(Call &call, DataRowID record, Because why)
@@ -470,7 +470,7 @@ UserDataID ReleaseMessage(Call &call, int message)
         return call.UserData(UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {record}).toInt()));
     }
     const Ledger ledger(store, message);
-    if (const Ledger::Message *const sent = ledger.Find(message); sent && (!ledger.Present(sent->record) || ledger.IsCorrected(*sent) || sent != &ledger.messages.back()))
+    if (const Ledger::Message *const sent = ledger.Find(message); sent && (!ledger.Present(sent->record) || ledger.IsOutdated(*sent) || sent != &ledger.messages.back()))
         throw Error(isOutdated);
     if (!store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1 AND FileID IS NULL", {message}))
         return {};

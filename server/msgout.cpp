@@ -177,11 +177,11 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         return sent;
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
-    const QString refusal = ledger.Refusal(row), elsewhere = ledger.SentElsewhere(row).join(", "),
+    const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, ledger.SentEntries(row).join(','), ledger.OutdatedEntries(row).join(','),
-                              given.NeededEntries().join(','), ledger.OpenDrugs(row).join(", "), given.Former().join(", "),
+                              given.NeededEntries().join(','), ledger.StillOpen(row).join(", "), given.Former().join(", "),
                               !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {

@@ -302,7 +302,7 @@ private:
             ledger.IsToSend(rows.Get<DataRowID>("DataRowID")) ? rows.Next() : rows.Delete();
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
-            rows.Set("Open", ledger.OpenDrugs(record).join(", "));
+            rows.Set("Open", ledger.StillOpen(record).join(", "));
             if (const auto *const message = ledger.LastHeard(record)) {
                 rows.Set("MsgOutID", message->id);
                 rows.Set("Description", WhatHasCome(ledger, *message));

@@ -35,14 +35,13 @@ class TestTelephoneList : public QObject {
     Q_OBJECT
 
 private slots:
-    // 'E' writes both drugs on an e-prescription and sends it, 'T' on a telephone form, 'P' on paper, and 'W' writes the first of these anew. "D" and "L" change
-    // the dosage of Dolprov and of Lipiprov, and "K" takes that back. 'C' cancels the last message, 'F' fetches it, 'R' refuses it, and 'X' deletes the last form. 'O'
-    // is the call: the first telephone form is marked as done. 'A' writes an e-prescription and only asks for it to be sent, 'N' asks again, and 'U' takes that back.
-    // The folder falls silent, or answers: 'Z'. The next desk has a clock that is five minutes behind: '<'.
-    // 'M' writes a telephone form with Dolprov and a drug that stands on no list.
-    // 'I': what was prescribed until then has expired. 'H' hides the last e-prescription from her, as another unit's own. 'G' gives Dolprov in another strength.
-    // 'B' writes the last e-prescription anew, 'V' with Dolprov alone, and sends it, and 'S' Dolprov in its former dosage on a telephone form. Then: what is to be telephoned, what is to be
-    // sent, and whether the pharmacy has Dolprov otherwise than the patient takes it ('!': until a correction has left).
+    // Drugs: D and L change the dosage of Dolprov and of Lipiprov, K takes the former back, G gives Dolprov in another strength. I: what was prescribed has expired.
+    // E writes both on an e-prescription and sends it, B writes the last one anew, V with Dolprov alone. A writes one that is only to be sent, N opens and saves it,
+    // which asks again, and U takes that back. H hides the last one from her, as another unit's own.
+    // T writes both on a telephone form, and P on paper; W writes the first of these anew, Y with Lipiprov alone. S is a telephone form with Dolprov in its former
+    // dosage, M one with Dolprov and a drug that stands on no list. O is the call: the first telephone form is marked as done. X deletes the last form.
+    // Messages: F fetches the last one, R refuses and C cancels it. Z: the folder falls silent, or answers. <: the next desk has a clock that is five minutes behind.
+    // Then: what is to be telephoned, what is to be sent, and whether the pharmacy has Dolprov otherwise than the patient takes it (!: until a correction has left).
     void aDrugIsReadOutOnceAndIsNotForgotten_data()
     {
         QTest::addColumn<QString>("toTelephone");
