@@ -83,15 +83,18 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
     if (records.value(id).isForTelephone)
         return Texts::tr("This is a telephone prescription. It is not sent.");
-    if (const QStringList sent = IsAlone(id) ? QStringList() : InAnother(id, receiver); !sent.isEmpty())
-        return Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent.join(", "));
+    const QStringList sent = IsAlone(id) ? QStringList() : InAnother(id, receiver);
     QStringList reasons;
     for (const Line &line : records.value(id).lines)
-        if (line.isOutdated)
+        if (line.isOutdated && (sent.isEmpty() || !IsInAnother(line, receiver)))
             reasons << (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now.")
                         : line.isDiscontinued ? Texts::tr("%1 has been discontinued.") : Texts::tr("%1 is no longer on the medication list.")).arg(line.words.DisplayName());
     reasons.removeDuplicates();
-    return reasons.isEmpty() ? QString() : (reasons << Texts::tr("The prescription is not sent.")).join(' ');
+    if (!sent.isEmpty())
+        reasons << Texts::tr("%1 is already in another prescription. This one is not sent.").arg(sent.join(", "));
+    else if (!reasons.isEmpty())
+        reasons << Texts::tr("The prescription is not sent.");
+    return reasons.join(' ');
 }
 
 QStringList Ledger::SentEntries(DataRowID form) const

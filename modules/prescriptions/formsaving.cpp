@@ -59,12 +59,10 @@ bool FormEditor::AskForOutput()
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
 QString FormEditor::Refusal(const Sent &sent) const
 {
-    const bool isElsewhere = !sent.sentSince.isEmpty();
-    const auto isRefused = [&](const DrugLine *line) {
-        return sent.sentEntries.contains(line->Listed.id) || (sent.outdatedEntries.contains(line->Listed.id) && !IsTyped(*line));
-    };
+    const bool isElsewhere = std::ranges::any_of(lines_, [&](const DrugLine *line) { return sent.sentEntries.contains(line->Listed.id); });
+    const bool isOutdated = std::ranges::any_of(lines_, [&](const DrugLine *line) { return sent.outdatedEntries.contains(line->Listed.id) && !IsTyped(*line); });
     const QString way = isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.howItLeaves;
-    return std::ranges::any_of(lines_, isRefused) ? (sent.refusal + "\r\n" + way).trimmed() : QString();
+    return isElsewhere || isOutdated ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 
 bool FormEditor::IsGivenOut() const

@@ -909,8 +909,11 @@ private slots:
     // also for another reason.
     void onlyWhatStillStandsOnAFormIsRefused()
     {
-        for (const auto &[second, renewed, told] : {std::tuple("dol", 1, ""), {"lipi", 2, "Lipiprov 20 mg is already in another prescription. This one is not sent."},
-                                                    {"lipi", 1, "Lipiprov 20 mg has another form, strength or dosage now. The prescription is not sent."}}) {
+        const QString changed = "Lipiprov 20 mg has another form, strength or dosage now. ", elsewhere = "%1 is already in another prescription. This one is not sent.";
+        for (const auto &[second, renewed, before, told] : {
+                 std::tuple("dol", 1, elsewhere.arg("Dolprov 500 mg"), QString()),
+                 {"lipi", 2, elsewhere.arg("Dolprov 500 mg, Lipiprov 20 mg"), elsewhere.arg("Lipiprov 20 mg")},
+                 {"lipi", 1, changed + elsewhere.arg("Dolprov 500 mg"), changed + "The prescription is not sent."}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -920,7 +923,7 @@ private slots:
             const int both = desk.Newest("PrescSVForm");
             const QStringList drugs = Texts(desk.Form()[1], "PrescDataRowID");
             Answers answers;
-            if (*told && renewed == 1) {
+            if (before.startsWith(changed)) {
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:" + drugs[1] + ":DoseCh");
                 QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSave"));
             }
@@ -929,12 +932,13 @@ private slots:
                 QWidget &renewal = *desk.Copy({{DataRowID(drugs[i].toInt()), -1, "A"}});
                 QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
             }
+            QCOMPARE(GetSent(DataRowID(both)).refusal, before);
             answers.texts.clear();
             QWidget &rest = *desk.Edit(both);
             FocusLine(rest, 0);
-            QVERIFY(Trigger(rest, "btnDelete") && (*told ? Trigger(rest, "btnSave") : Send(rest)));
+            QVERIFY(Trigger(rest, "btnDelete") && (told.isEmpty() ? Send(rest) : Trigger(rest, "btnSave")));
             QCOMPARE(answers.texts.value(0).section("\r\n", 0, 0), told);
-            QCOMPARE(folders.Waiting(), *told ? 0 : 1);
+            QCOMPARE(folders.Waiting(), int(told.isEmpty()));
         }
     }
 
