@@ -290,16 +290,17 @@ private slots:
         QCOMPARE(since(), "Dolprov, Lipiprov");
     }
 
-    void aTelephoneFormIsNotSentInTheNewDosageEither()
+    // Beside what stands on no list, and by who may read it.
+    void theNewDosageIsTypedOnAnElectronicFormOfTheSameDrug()
     {
-        Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
-        for (const char way : {'E', 'T'}) {
-            clinic.Write({}, way);
-            clinic.Take(0, "1x4");
-            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E');
+        for (const auto &[way, strength, isSeen] : {std::tuple('E', "", true), {'T', "", true}, {'E', "500 mg", true}, {'E', "", false}}) {
+            Lists clinic;
             clinic.Take(0, "1x3");
+            clinic.Write({}, way, {clinic.taken[0], {}});
+            clinic.Take(0, "1x4", strength);
+            if (!isSeen)
+                clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {clinic.taken[0]});
+            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E' && !*strength && isSeen);
         }
     }
 
@@ -339,7 +340,7 @@ private slots:
         QTest::addColumn<QString>("toSend");
         for (const char *const field : {"Iteration", "Quantity", "Package", "Comment", "ValidPeriod"})
             QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
-        for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"DB", ""}})
+        for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"GE", "Dolprov"}, {"DB", ""}})
             QTest::addRow("Iteration, %s", happens) << "Iteration" << happens << toSend;
         QTest::newRow("nothing, new dosage") << "" << "D" << "Lipiprov";
         QTest::newRow("nothing, new dosage by another form") << "" << "DE" << "";
@@ -390,6 +391,7 @@ private slots:
                 break;
             }
             case 'D': clinic.Take(1, "1x2"); break;
+            case 'G': clinic.Take(1, "1x1", "20 mg"); break;
             case 'E':
                 clinic.Write({}, 'E', {clinic.taken[1]});
                 clinic.Send();
