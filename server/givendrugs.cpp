@@ -87,12 +87,6 @@ bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
     return !line.present.isEmpty() && GivenBeside(line.drug).IsEmpty();
 }
 
-QStringList GivenDrugs::NeededEntries() const
-{
-    const bool isSent = ledger_.Last([&](const auto &each) { return each.record == beside_ && each.Counts(); });
-    return ledger_.Names(beside_, [&](const Ledger::Line &line) { return isSent && IsNeeded(line) ? QString::number(line.entry) : QString(); });
-}
-
 bool GivenDrugs::CanBePutRight() const
 {
     const Ledger::Record record = ledger_.records.value(beside_);

@@ -23,8 +23,7 @@ public:
     // Of the record itself
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     QStringList Former() const;         // of its drugs, as TextOf has them
-    // Of the drugs that he takes, and no other record gives him: they cannot be deleted there once somebody has sent it.
-    QStringList NeededEntries() const;
+    bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no other record gives it to him
     bool CanBePutRight() const;         // it leaves once those that he takes otherwise have their new dosage there, and the others are deleted
 
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
@@ -33,7 +32,6 @@ private:
     // What the pharmacy has last got of it, if he takes it otherwise now: by another record, or by this one, where that has gone to somebody else since. While it is
     // still to be sent, nobody knows to whom.
     const Ledger::Giving *FormerThere(int drug) const;
-    bool IsNeeded(const Ledger::Line &line) const;
 
     const Ledger &ledger_;
     const IsSeen isSeen_;

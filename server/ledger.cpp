@@ -97,16 +97,6 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return reasons.join(' ');
 }
 
-QStringList Ledger::SentEntries(DataRowID form) const
-{
-    return Names(form, [&](const Line &line) { return IsInAnother(line) ? QString::number(line.entry) : QString(); });
-}
-
-QStringList Ledger::OutdatedEntries(DataRowID form) const
-{
-    return Names(form, [](const Line &line) { return line.isOutdated ? QString::number(line.entry) : QString(); });
-}
-
 // The one before the first message that tells a drug of it for this record, or for a later one. Who telephones has read what had left by then, so to him an older
 // record's message that left afterwards is later, too.
 int Ledger::WrittenAfter(DataRowID id) const

@@ -44,7 +44,7 @@ public:
         QString receiverName;
         DateTime created, left;
         State state = Waits;
-        QHash<int, Prescribed> tells = {};    // each drug, by its number
+        QHash<int, Prescribed> tells = {};      // each drug, by its number
 
         bool Counts() const { return state == Waits || state == HasCome; }
         bool IsCanceled() const { return state == MayStillLeave || state == CalledBack; }
@@ -118,13 +118,12 @@ public:
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
     // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
-    QStringList SentEntries(DataRowID form) const;      // of the drugs for which it is refused, whoever is to get it: because of another prescription
-    QStringList OutdatedEntries(DataRowID form) const;  // or since he takes them otherwise
     // The drugs that a later record has told, also when that still waits: the patient would get them twice.
     QStringList InAnother(DataRowID record, AddressID receiver = {}) const;
+    bool IsInAnother(const Line &line, AddressID receiver = {}) const;
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
-    QStringList StillOpen(DataRowID record) const;    // what is open, without these. They leave again only when the user says so
+    QStringList StillOpen(DataRowID record) const;      // what is open, without these. They leave again only when the user says so
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
 
     // The outbox
@@ -134,7 +133,7 @@ public:
     bool IsOutdated(const Message &message) const;
 
     // What the receivers have
-    bool Counts(const Giving &giving) const;          // it is given, or will be
+    bool Counts(const Giving &giving) const;            // it is given, or will be
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
@@ -146,9 +145,8 @@ private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
-    bool IsInAnother(const Line &line, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
-    bool IsReadOut(const Giving &form) const;          // as the patient takes it, and nothing later gives it so
+    bool IsReadOut(const Giving &form) const;           // as the patient takes it, and nothing later gives it so
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);
     void ReadWhatWasSent(Store &store, const struct MedicationList &list);

@@ -180,8 +180,13 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, ledger.SentEntries(row).join(','), ledger.OutdatedEntries(row).join(','),
-                              given.NeededEntries().join(','), ledger.StillOpen(row).join(", "), given.Former().join(", "),
+    const bool isSent = ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+    const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
+        return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
+    };
+    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
+                              entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
+                              ledger.StillOpen(row).join(", "), given.Former().join(", "),
                               !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
