@@ -84,6 +84,7 @@ private slots:
         row("EFBTFR", "rr", "asks");
         // Also when he has opened and saved it since, or a colleague has.
         row("EAFZZ", "", "asks");
+        row("ENFZZ", "", "Dolprov, Lipiprov");
         row("EAFZZN", "", "asks");
         row("EAUFZZN", "", "asks");
         // Who does not send that prescribes no drug anew which the pharmacy has by it.
@@ -477,7 +478,8 @@ private slots:
         const auto isAsked = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Date("GivenBeside").IsEmpty(); };
         clinic.Write({}, 'E');          // which another program has sent
         QVERIFY(isAsked());
-        clinic.Send();
+        for (int i = 0; i < 2; ++i)     // what is called back first he has not got
+            clinic.Send();
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.messages->GetInbox(clinic.anna, Now(), Now(), "UPR");
         QVERIFY(isAsked());
