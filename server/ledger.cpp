@@ -97,20 +97,14 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return reasons.join(' ');
 }
 
-// The one before the first message that tells a drug of it for this record, or for a later one. Who telephones has read what had left by then, so to him an older
-// record's message that left afterwards is later, too.
+// The one before the first message that tells a drug of it for this record, or for a later one.
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records.value(id);
-    if (record.isWanted)
-        return record.after;
     const auto found = std::ranges::find_if(messages, [&](const Message &each) {
-        return std::ranges::any_of(record.lines, [&](const Line &line) {
-            const auto brings = [&](const Giving &told) { return told.first == &each; };
-            return each.tells.contains(line.drug) && (each.record >= id || (record.isForTelephone && each.left > record.knowsUntil && LastOf(line.drug, brings)));
-        });
+        return each.record >= id && std::ranges::any_of(record.lines, [&](const Line &line) { return each.tells.contains(line.drug); });
     });
-    return found == messages.end() ? INT_MAX : found->id - 1;
+    return record.isWanted ? record.after : found == messages.end() ? INT_MAX : found->id - 1;
 }
 
 bool Ledger::IsInAnother(const Line &line, AddressID receiver) const
