@@ -87,8 +87,9 @@ private slots:
         row("ENFZZ", "", "Dolprov, Lipiprov");
         row("EAFZZN", "", "asks");
         row("EAUFZZN", "", "asks");
-        // Who does not send that prescribes no drug anew which the pharmacy has by it.
-        row("EFBFRPY", "", "asks");
+        // Who does not send that prescribes no drug anew which the pharmacy has by it, as it stands.
+        row("EFNPY", "", "asks");
+        row("EFBFRPY", "", "Dolprov");
         row("EFIBFRPY", "", "Dolprov");
         // Nor does a newer prescription leave unasked when the old paper was written anew in its dosage.
         row("PDAW", "", "Lipiprov");
@@ -339,7 +340,7 @@ private slots:
         QTest::addColumn<QString>("field");             // of Dolprov, or of its package
         QTest::addColumn<QString>("happens");
         QTest::addColumn<QString>("toSend");
-        for (const char *const field : {"Iteration", "Quantity", "Package", "Comment", "ValidPeriod"})
+        for (const char *const field : {"Iteration", "Quantity", "Package", "PrescribersComment", "DeliveryLocation", "ValidPeriod"})
             QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
         for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"GE", "Dolprov"}, {"DB", ""}})
             QTest::addRow("Iteration, %s", happens) << "Iteration" << happens << toSend;
@@ -364,7 +365,7 @@ private slots:
             }
             for (Recordset &rows : written)
                 for (const auto &[name, value] : values.toStdMap())
-                    if (&rows != written.data() && rows.HasField(name)) {
+                    if (rows.HasField(name)) {
                         rows.Edit();
                         rows.Set(name, value);
                     }
@@ -373,7 +374,8 @@ private slots:
             clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
         };
         const DateTime next = Today().AddDays(200);
-        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"Comment", "At night"}, {"ValidPeriod", QVariant::fromValue(next)}};
+        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"PrescribersComment", "Call her"},
+                                                {"DeliveryLocation", "Norrby"}, {"ValidPeriod", QVariant::fromValue(next)}};
         correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
         clinic.Send();
         QVERIFY(!clinic.network.Fetch().isEmpty());
