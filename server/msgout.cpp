@@ -275,13 +275,13 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
         throw ServerError(erDataRowDeleted);
     // What somebody has of it can leave again, and a drug that is sent alone, when the user has said so. Else what others have told since is told.
     const Ledger ledger(store, {row});
-    const bool isAnew = ledger.IsAlone(row) || ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
-    const int after = isAnew ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
+    const bool isThere = ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+    const int after = isThere || ledger.IsAlone(row) ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
     // Who tries once more has not heard yet what has left since the first time.
     const bool isAgain = !record.IsNull("AfterMsgOutID") && record.Int("AfterMsgOutID") == after;
     if (isAgain && record.Text("Description") == description && record.Get<UserDataID>("CreatedBy") == call.userData)
         return;
-    const DateTime asked = isAgain ? record.Date("Created") : isAnew ? call.now : record.Date("Written");
+    const DateTime asked = isAgain ? record.Date("Created") : isThere ? call.now : record.Date("Written");
     store.Put("ToSend", {{"DataRowID", row}, {"Description", description}, {"Created", asked}, {"CreatedBy", call.userData}, {"AfterMsgOutID", after}});
     FollowAnswer(store, row);
 }
