@@ -65,7 +65,7 @@ bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
         if (!Counts(each))
             return false;
         if (each.record == line.record)
-            return isLater || (isCorrection && isKnown && IsAsSent(each));
+            return isLater || (isCorrection && isKnown && each.SaysLike(line));
         const bool corrects = each.message && IsThere(each.record, after, each.message->receiver, line.drug);
         return isLater && (isKnown || !(isCorrection || corrects));
     });
@@ -143,7 +143,7 @@ QStringList Ledger::StillOpen(DataRowID record) const
     const bool isAsked = !HasComeSince(record).isEmpty();       // who says "No" leaves the receiver what he has by this record
     return Names(record, [&](const Line &line) {
         const bool isThere = isAsked && LastOf(line.drug, [&](const Giving &each) {
-            return each.record == record && each.isTaken && !each.hasExpired && IsAsSent(each) && Counts(each);
+            return each.record == record && each.isTaken && !each.hasExpired && each.SaysLike(line) && Counts(each);
         });
         return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
     });
@@ -176,11 +176,6 @@ bool Ledger::IsOutdated(const Message &message) const
     return record == records.end() || record->version > message.version || std::ranges::any_of(record->lines, [&](const Line &line) {
         return line.isOutdated && !line.present.isEmpty() && !IsTold(line, message.id);
     });
-}
-
-bool Ledger::IsAsSent(const Giving &giving) const
-{
-    return giving.message ? giving.message->version == records.value(giving.record).version : giving.isNewest;
 }
 
 bool Ledger::Counts(const Giving &giving) const

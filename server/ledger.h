@@ -30,9 +30,10 @@ public:
         TakenDrug words = {};
         bool isTaken = false;           // by the patient, so, now
         bool hasExpired = false;        // nobody dispenses it any more
-        QString amount = {};
+        QString amount = {}, terms = {};        // what else a form says of it, such as until when it is dispensed
 
         bool GivesLike(const Prescribed &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
+        bool SaysLike(const Prescribed &other) const { return std::tie(amount, terms) == std::tie(other.amount, other.terms); }
     };
     struct Message {
         int id = 0;
@@ -145,7 +146,6 @@ private:
     // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
-    bool IsAsSent(const Giving &giving) const;          // the record was not written anew since
     bool IsReadOut(const Giving &form) const;           // as the patient takes it, and nothing later gives it so
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);

@@ -3,6 +3,16 @@
 #include "server/ledger.h"
 
 namespace {
+// What a form says of a drug beside its line "l"
+QString BesideLine(const MedicationList &list)
+{
+    return list.forms ? QString(", (SELECT GROUP_CONCAT(k.Pack, ', ') FROM (SELECT p.Quantity || ' ' || COALESCE(p.Package, '') AS Pack FROM %1 p "
+                                "WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version AND p.SortOrder = l.SortOrder ORDER BY 1) k) AS Packages:memo, "
+                                "(SELECT COALESCE(h.PrescribersComment, '') || ' ' || COALESCE(h.DeliveryLocation, '') FROM %2 h "
+                                "WHERE h.DataRowID = l.DataRowID AND h.Version = l.Version) AS ForPharmacy:memo").arg(list.packages, list.forms)
+                      : QString();
+}
+
 // Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
 // without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody. What was read out is with the pharmacy
 // until it hears otherwise, so the former versions that were telephoned are there, too. "Since" is when the form began to say the drug so.
@@ -11,7 +21,7 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT l.*, r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+    return ("SELECT l.*" + BesideLine(list) + ", r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
@@ -156,16 +166,12 @@ void Ledger::ReadWhatWasSent(Store &store, const MedicationList &list)
     QList<int> sent;
     for (const Message &each : messages)
         sent << each.id;
-    const QString packages = list.packages ? QString("(SELECT SUM(p.Quantity) FROM %1 p WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version "
-                                                     "AND p.SortOrder = l.SortOrder) AS Packages:int, ").arg(list.packages) : QString();
-    Recordset rows = store.Read(QString("SELECT l.*, %2s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
-                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries, packages), {SqlValue::List(sent)});
+    Recordset rows = store.Read(QString("SELECT l.*%2, s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries, BesideLine(list)), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int entry = EntryOf(rows, list);
         Prescribed &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
         now = ReadLine(told, std::max(now.entry, entry), rows, list);
-        for (const char *const field : {"Iteration", "QuantityText", "Packages"})
-            now.amount += rows.HasField(QString(field)) ? rows.Text(field) + ' ' : QString();
         rows.Next();
     }
 }
@@ -174,7 +180,15 @@ void Ledger::ReadWhatWasSent(Store &store, const MedicationList &list)
 Ledger::Prescribed Ledger::ReadLine(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
 {
     const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
+    const auto textOf = [&](const QStringList &fields) {
+        QString text;
+        for (const QString &field : fields)
+            text += row.HasField(field) ? row.Text(field) + ' ' : QString();
+        return text;
+    };
     return {entry, told, std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
                 return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
-            }), !validTo.IsEmpty() && validTo < Today()};
+            }), !validTo.IsEmpty() && validTo < Today(), textOf({"Iteration", "QuantityText", "Packages"}),
+            textOf({"ForPharmacy", "IterationInterval", "IterationIntervalPeriod", "ValidPeriod", "DispenseBefore", "Substitute", "StartPackage", "StrengthText",
+                    "Indication", "IndicationCode", "Benefit", "Dosdispense", "Distributor"})};
 }

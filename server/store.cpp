@@ -118,7 +118,8 @@ QString WithLists(QString sql, bool postgres)
 {
     static const QRegularExpression notIn(R"(\bNOT IN \?)"), in(R"(\bIN \?)"), ore(R"(\bORE\((\w+\.\w+)\))");
     sql.replace(ore, R"(((\1 + CASE WHEN \1 < 0 THEN -49 ELSE 49 END + \1 / 100 % 2) / 100 * 100))");
-    return postgres ? sql.replace(notIn, "<> ALL(?)").replace(in, "= ANY(?)") : sql.replace(in, "IN (SELECT value FROM json_each(?))");
+    return postgres ? sql.replace(notIn, "<> ALL(?)").replace(in, "= ANY(?)").replace("GROUP_CONCAT(", "STRING_AGG(")
+                    : sql.replace(in, "IN (SELECT value FROM json_each(?))");
 }
 
 QVariant Bound(const QVariant &value, bool postgres)

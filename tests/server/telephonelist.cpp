@@ -87,9 +87,8 @@ private slots:
         row("ENFZZ", "", "Dolprov, Lipiprov");
         row("EAFZZN", "", "asks");
         row("EAUFZZN", "", "asks");
-        // Who does not send that prescribes no drug anew which the pharmacy has by it, as it stands.
-        row("EFNPY", "", "asks");
-        row("EFBFRPY", "", "Dolprov");
+        // Who does not send that prescribes no drug anew which the pharmacy has by it.
+        row("EFBFRPY", "", "asks");
         row("EFIBFRPY", "", "Dolprov");
         // Nor does a newer prescription leave unasked when the old paper was written anew in its dosage.
         row("PDAW", "", "Lipiprov");
@@ -342,6 +341,7 @@ private slots:
         QTest::addColumn<QString>("toSend");
         for (const char *const field : {"Iteration", "Quantity", "Package", "PrescribersComment", "DeliveryLocation", "ValidPeriod"})
             QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
+        QTest::newRow("Comment, which no message has, discontinued") << "Comment" << "S" << "";
         for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"GE", "Dolprov"}, {"DB", ""}})
             QTest::addRow("Iteration, %s", happens) << "Iteration" << happens << toSend;
         QTest::newRow("nothing, new dosage") << "" << "D" << "Lipiprov";
@@ -374,7 +374,7 @@ private slots:
             clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
         };
         const DateTime next = Today().AddDays(200);
-        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"PrescribersComment", "Call her"},
+        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"Comment", "At night"}, {"PrescribersComment", "Call her"},
                                                 {"DeliveryLocation", "Norrby"}, {"ValidPeriod", QVariant::fromValue(next)}};
         correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
         clinic.Send();

@@ -1640,9 +1640,9 @@ private slots:
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
                                                     {"mag", " s", stopped.arg(mag) + edit}, {"mag", "r ", changed.arg(dol) + edit},
-                                                    {"mag", "c w", changed.arg(dol) + waiting.arg("Dolprov 500 mg, Lipiprov 20 mg, Magprov 20 mg")},
-                                                    {"mag", " sw", stopped.arg(mag) + waiting.arg("Dolprov 500 mg, Lipiprov 20 mg")},
-                                                    {"mag", "r w", changed.arg(dol) + waiting.arg("Lipiprov 20 mg, Magprov 20 mg")}}) {
+                                                    {"mag", "c w", changed.arg(dol) + waiting.arg("Dolprov 500 mg, Lipiprov 20 mg")},
+                                                    {"mag", " sw", stopped.arg(mag) + waiting.arg("Lipiprov 20 mg")},
+                                                    {"mag", "r w", changed.arg(dol) + waiting.arg("Lipiprov 20 mg")}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
