@@ -333,6 +333,29 @@ private slots:
             }
     }
 
+    // The form cannot leave, and another one would give once more what the pharmacy has by this one, though it was corrected there.
+    void whoNeedsAnotherFormReadsOnlyWhatThatHasToGive()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        clinic.Take(1, "1x1");
+        clinic.Write({}, 'E');
+        clinic.Send();
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Write(clinic.form, 'E');
+        clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2 AND SortOrder = 2", {clinic.form});
+        clinic.Ask("Prescription");
+        clinic.Take(0, "1x3", "500 mg");
+        const auto open = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Open"); };
+        QCOMPARE(open(), "Dolprov 500 mg");
+        const DataRowID corrected = clinic.form;
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Send();
+        clinic.form = corrected;
+        QCOMPARE(open(), "Lipiprov");
+        QVERIFY(clinic.sender->GetSentVersions(clinic.anna, corrected).Bool("CanBePutRight"));
+    }
+
     // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
     void aCorrectionStaysWhateverBecomesOfTheOtherDrug_data()
     {
