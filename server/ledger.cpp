@@ -127,7 +127,7 @@ bool Ledger::HasComeSince(const Line &line) const
     const Record &record = *records.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
-    return (isBack || record.isWanted) && LastOf(line.drug, [&](const Giving &each) {
+    return (!own || isBack || record.isWanted) && LastOf(line.drug, [&](const Giving &each) {
         return each.record != line.record && each.isTaken && Counts(each)
             && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.knowsUntil));
     });

@@ -690,8 +690,10 @@ private slots:
                 QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false));
                 if (isTakenOff) {
                     office.Today();                 // puts it back on the list
-                    for (const char *const asks : {"Not sent yet", "", "Not sent yet"})
+                    for (const char *const asks : {"Not sent yet", "", "Not sent yet"}) {
                         office.sender->SetToSend(office.anna, renewal, asks);
+                        QCOMPARE(since(), "Penprov");
+                    }
                 }
                 QVERIFY_THROWS_EXCEPTION(Error, office.SendRecord(renewal, Office::MessageType(forms), north, 0));
                 QVERIFY(!office.network.Waiting() && office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", renewal.value));
