@@ -84,7 +84,9 @@ DateTime GivenDrugs::GivenBeside(int drug) const
 
 bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
 {
-    return !line.present.isEmpty() && GivenBeside(line.drug).IsEmpty();
+    return !line.present.isEmpty() && !ledger_.LastOf(line.drug, [&](const Giving &each) {
+        return each.record != beside_ && isSeen_(each.record) && each.isTaken && !each.hasExpired && ledger_.Counts(each);
+    });
 }
 
 bool GivenDrugs::CanBePutRight() const

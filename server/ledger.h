@@ -123,7 +123,8 @@ public:
     bool IsInAnother(const Line &line, AddressID receiver = {}) const;
     // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
-    QStringList StillOpen(DataRowID record) const;      // what is open, without these. They leave again only when the user says so
+    // What is open, without these, which leave again only when the user says so, and without others that he need not hear of
+    QStringList StillOpen(DataRowID record, const std::function<bool(const Line &line)> &isLeftOut = [](const Line &) { return false; }) const;
     const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
 
     // The outbox

@@ -185,13 +185,11 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
     const bool canBePutRight = !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight();
-    QStringList open = ledger.StillOpen(row);
-    if (!refusal.isEmpty() && !canBePutRight)           // another form would give once more what the receiver has by this one, though it was corrected here
-        for (const QString &drug : ledger.Names(row, [&](const auto &line) { return given.VersionThere(line.drug) ? line.presentName : QString(); }))
-            open.removeAll(drug);
+    // Where it takes another form, that would give once more what the receiver has by this one, though it was corrected here.
+    const auto isThere = [&](const Ledger::Line &line) { return !refusal.isEmpty() && !canBePutRight && given.VersionThere(line.drug); };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              open.join(", "), given.Former().join(", "), canBePutRight};
+                              ledger.StillOpen(row, isThere).join(", "), given.Former().join(", "), canBePutRight};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

@@ -336,24 +336,29 @@ private slots:
     // The form cannot leave, and another one would give once more what the pharmacy has by this one, though it was corrected there.
     void whoNeedsAnotherFormReadsOnlyWhatThatHasToGive()
     {
-        Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
-        clinic.Write({}, 'E');
-        clinic.Send();
-        QVERIFY(!clinic.network.Fetch().isEmpty());
-        clinic.Write(clinic.form, 'E');
-        clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2 AND SortOrder = 2", {clinic.form});
-        clinic.Ask("Prescription");
-        clinic.Take(0, "1x3", "500 mg");
-        const auto open = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Open"); };
-        QCOMPARE(open(), "Dolprov 500 mg");
-        const DataRowID corrected = clinic.form;
-        clinic.Write({}, 'E', {clinic.taken[0]});
-        clinic.Send();
-        clinic.form = corrected;
-        QCOMPARE(open(), "Lipiprov");
-        QVERIFY(clinic.sender->GetSentVersions(clinic.anna, corrected).Bool("CanBePutRight"));
+        for (const bool waits : {false, true}) {        // the correction, in the outbox
+            Lists clinic;
+            clinic.Take(0, "1x3");
+            clinic.Take(1, "1x1");
+            clinic.Write({}, 'E');
+            clinic.Send();
+            QVERIFY(!clinic.network.Fetch().isEmpty());
+            SetNow(Now().AddMinutes(1));
+            clinic.Write(clinic.form, 'E');
+            clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2 AND SortOrder = 2", {clinic.form});
+            if (waits)
+                clinic.Send();
+            else
+                clinic.Ask("Prescription");
+            clinic.Take(0, "1x3", "500 mg");
+            const auto sent = [&, corrected = clinic.form] { return clinic.sender->GetSentVersions(clinic.anna, corrected); };
+            QCOMPARE(sent().Text("Open"), "Dolprov 500 mg");
+            SetNow(Now().AddMinutes(1));
+            clinic.Write({}, 'E', {clinic.taken[0]});
+            clinic.Send();
+            QCOMPARE(sent().Text("Open"), "Lipiprov");
+            QVERIFY(sent().Bool("CanBePutRight"));
+        }
     }
 
     // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
