@@ -99,3 +99,9 @@ bool GivenDrugs::CanBePutRight() const
     return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, canStay)          // the last one cannot be deleted
         && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) { return canStay(line) || !IsNeeded(line); });
 }
+
+QStringList GivenDrugs::StillOpen() const
+{
+    const bool takesAnother = !ledger_.Refusal(beside_).isEmpty() && !CanBePutRight();
+    return ledger_.StillOpen(beside_, [&](const Ledger::Line &line) { return takesAnother && VersionThere(line.drug); });
+}

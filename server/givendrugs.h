@@ -24,6 +24,7 @@ public:
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     QStringList Former() const;         // of its drugs, as TextOf has them
     bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no other record gives it to him
+    QStringList StillOpen() const;      // as in the ledger. Where that takes another form, without what its receiver has: he would get it twice
     bool CanBePutRight() const;         // it leaves once those that he takes otherwise have their new dosage there, and the others are deleted
 
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two

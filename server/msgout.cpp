@@ -185,11 +185,9 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
     const bool canBePutRight = !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight();
-    // Where it takes another form, that would give once more what the receiver has by this one, though it was corrected here.
-    const auto isThere = [&](const Ledger::Line &line) { return !refusal.isEmpty() && !canBePutRight && given.VersionThere(line.drug); };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row, isThere).join(", "), given.Former().join(", "), canBePutRight};
+                              given.StillOpen().join(", "), given.Former().join(", "), canBePutRight};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

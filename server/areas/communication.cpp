@@ -1,6 +1,7 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
 #include "server/areas/signlists.h"
+#include "server/givendrugs.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/people.h"
@@ -302,7 +303,7 @@ private:
             ledger.IsToSend(rows.Get<DataRowID>("DataRowID")) ? rows.Next() : rows.Delete();
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
-            rows.Set("Open", ledger.StillOpen(record).join(", "));
+            rows.Set("Open", GivenDrugs(ledger, [](DataRowID) { return true; }, record).StillOpen().join(", "));
             if (const auto *const message = ledger.LastHeard(record)) {
                 rows.Set("MsgOutID", message->id);
                 rows.Set("Description", WhatHasCome(ledger, *message));

@@ -353,6 +353,7 @@ private slots:
             clinic.Take(0, "1x3", "500 mg");
             const auto sent = [&, corrected = clinic.form] { return clinic.sender->GetSentVersions(clinic.anna, corrected); };
             QCOMPARE(sent().Text("Open"), "Dolprov 500 mg");
+            QCOMPARE(clinic.ToSend(), "Dolprov 500 mg");
             SetNow(Now().AddMinutes(1));
             clinic.Write({}, 'E', {clinic.taken[0]});
             clinic.Send();
