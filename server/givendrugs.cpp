@@ -54,30 +54,27 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
 int GivenDrugs::VersionThere(int drug) const
 {
     const Giving *const there = ledger_.LastOf(drug, [&](const Giving &each) {
-        return each.record == beside_ && each.message && each.isTaken && !each.hasExpired && ledger_.Counts(each);
+        return each.record == beside_ && each.message && ledger_.Gives(each);
     });
     return there ? there->message->version : 0;
 }
 
 DateTime GivenDrugs::GivenBeside(int drug) const
 {
-    if (beside_ && !ledger_.LastOf(drug, [&](const Giving &each) { return each.record == beside_; }))
-        return {};                      // he is asked when it leaves
-    const Ledger::Message *const own = ledger_.Last([&](const auto &each) { return each.record == beside_; });
-    const auto isAskedLater = [&](const Giving &each) { return own && own->state != Ledger::HasCome && each.IsNewSince(own->id, own->created); };
-    Ledger::Time written(beside_, 0);
-    for (const Ledger::Line &line : ledger_.records.value(beside_).lines)
-        if (line.drug == drug)
-            written = Ledger::Time(beside_, line.entry);
+    const Giving *const own = ledger_.LastOf(drug, [&](const Giving &each) { return each.record == beside_; });
+    const Ledger::Message *const sent = ledger_.Last([&](const auto &each) { return each.record == beside_; });
     DateTime last;
     for (const Giving &each : ledger_.givings) {
-        const bool isBeside = each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.time > written;
         const bool counts = ledger_.Counts(each) || each.state == Ledger::PerhapsSent;
-        if (!isBeside || !counts || !each.isTaken || each.hasExpired || (each.next && !each.next->tells.contains(drug)) || isAskedLater(each))
+        if (each.drug != drug || each.record == beside_ || !isSeen_(each.record) || !counts || !each.isTaken || each.hasExpired || (each.next && !each.next->tells.contains(drug)))
             continue;
-        // A new record takes the place of what has not left yet, or is to be telephoned, but not of a correction. One that is written anew takes the place of nothing.
-        const bool givesWay = !beside_ && (each.message ? ledger_.IsAlone(each.record) || !ledger_.IsCorrection(*each.first) : each.state == Ledger::ToTelephone);
-        last = std::max(last, !givesWay ? each.given : each.message ? each.since : DateTime());
+        if (beside_) {                  // what is still to leave is asked about then
+            const bool isAskedLater = !own || (sent && sent->state != Ledger::HasCome && each.IsNewSince(sent->id, sent->created));
+            last = isAskedLater || each.time < own->time ? last : std::max(last, each.given);
+        } else if (each.state != Ledger::ToTelephone) {         // a new record takes the place of that, and of what has not left yet, but not of a correction
+            const bool givesWay = each.message && (ledger_.IsAlone(each.record) || !ledger_.IsCorrection(*each.first));
+            last = std::max(last, givesWay ? each.since : each.given);
+        }
     }
     return last;
 }
@@ -85,7 +82,7 @@ DateTime GivenDrugs::GivenBeside(int drug) const
 bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
 {
     return !line.present.isEmpty() && !ledger_.LastOf(line.drug, [&](const Giving &each) {
-        return each.record != beside_ && isSeen_(each.record) && each.isTaken && !each.hasExpired && ledger_.Counts(each);
+        return each.record != beside_ && isSeen_(each.record) && ledger_.Gives(each);
     });
 }
 

@@ -71,14 +71,6 @@ bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
     });
 }
 
-QList<int> Ledger::ToTell(DataRowID record) const
-{
-    QSet<int> all;
-    for (const Line &line : records.value(record).lines)
-        all.unite(QSet<int>(line.present.begin(), line.present.end()));
-    return all.values();
-}
-
 QString Ledger::Refusal(DataRowID id, AddressID receiver) const
 {
     if (records.value(id).isForTelephone)
@@ -109,11 +101,9 @@ int Ledger::WrittenAfter(DataRowID id) const
 
 bool Ledger::IsInAnother(const Line &line, AddressID receiver) const
 {
-    const auto counts = [&](const Message &each) { return each.record == line.record && each.Counts(); };
-    if (!IsAlone(line.record) && Last([&](const Message &each) { return counts(each) && (!receiver || each.receiver == receiver); }))
-        return false;                   // it is a correction
-    const Message *const last = Last(counts);
-    return IsTold(line, last ? last->id : WrittenAfter(line.record), receiver);
+    const Message *const last = Last([&](const Message &each) { return each.record == line.record && each.Counts(); });
+    const bool isCorrection = last && !IsAlone(line.record) && (!receiver || last->receiver == receiver);
+    return !isCorrection && IsTold(line, last ? last->id : WrittenAfter(line.record), receiver);
 }
 
 QStringList Ledger::InAnother(DataRowID record, AddressID receiver) const
@@ -143,15 +133,10 @@ QStringList Ledger::StillOpen(DataRowID record, const std::function<bool(const L
     const bool isAsked = !HasComeSince(record).isEmpty();       // who says "No" leaves the receiver what he has by this record
     return Names(record, [&](const Line &line) {
         const bool isThere = isAsked && LastOf(line.drug, [&](const Giving &each) {
-            return each.record == record && each.isTaken && !each.hasExpired && each.SaysLike(line) && Counts(each);
+            return each.record == record && each.SaysLike(line) && Gives(each);
         });
         return IsOpen(line) && !HasComeSince(line) && !isThere && !isLeftOut(line) ? line.presentName : QString();
     });
-}
-
-const Ledger::Message *Ledger::LastHeard(DataRowID id) const
-{
-    return Last([&](const Message &each) { return (each.state == Refused || each.state == HasCome) && DrugOf(each.record.value) == DrugOf(id.value); });
 }
 
 bool Ledger::Replaces(const Message &next, const Message &former) const
@@ -190,25 +175,10 @@ bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) 
     });
 }
 
-bool Ledger::IsLastThere(DataRowID entry) const
-{
-    const Message *const last = Last([&](const Message &each) { return each.state == HasCome && each.tells.contains(DrugOf(entry.value)); });
-    return last && last->record == entry && last->version == records.value(entry).version;
-}
-
 // Whether a later form counts asks the same of that one. Each asks only for later ones, so it ends.
 bool Ledger::IsReadOut(const Giving &form) const
 {
     return form.isTaken && !LastOf(form.drug, [&](const Giving &each) {
         return (each.time > form.time || (each.message && each.since > form.since)) && each.record != form.record && each.isTaken && Counts(each);
     });
-}
-
-QMap<int, bool> Ledger::NotReadOut(DataRowID form) const
-{
-    QMap<int, bool> drugs;
-    for (const Giving &each : givings)
-        if (each.record == form && each.isNewest && !IsReadOut(each))
-            drugs[each.entry] = each.isTaken;
-    return drugs;
 }

@@ -32,7 +32,6 @@ public:
         bool hasExpired = false;        // nobody dispenses it any more
         QString amount = {}, terms = {};        // what else a form says of it, such as until when it is dispensed
 
-        bool GivesLike(const Prescribed &other) const { return std::tie(isTaken, hasExpired, amount) == std::tie(other.isTaken, other.hasExpired, other.amount); }
         bool SaysLike(const Prescribed &other) const { return std::tie(amount, terms) == std::tie(other.amount, other.terms); }
     };
     struct Message {
@@ -63,7 +62,7 @@ public:
         bool isAlone = false, isDeleted = false;
         bool isWanted = false;          // by somebody, or it came back. "To send" shows it while a drug of it is open
         int after = 0;                  // the last message before that: later ones can tell it. Not known: INT_MAX, so it stays
-        DateTime knowsUntil;            // who wrote it knew what had left. Asking again moves this only for what has a receiver already, or is alone
+        DateTime knowsUntil;            // who wrote it knew what had left. Asking again moves this only for what a receiver has, or is alone
         bool isForTelephone = false;    // so it never leaves itself
         QList<Line> lines = {};
     };
@@ -82,7 +81,7 @@ public:
         State state = Waits;
         const Message *message = nullptr;
         bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
-        const Message *first = nullptr; // since which the receiver has the drug so, and as much of it, by this record: later ones corrected something else
+        const Message *first = nullptr; // since which the receiver has the drug so, and as much, by this record: later ones corrected something else
         DateTime since = {};            // when that left, or the form began to say the drug so
         DateTime given = {};            // when somebody sent that, or wrote the paper, maybe anew
         const Message *next = nullptr;  // that waits, and is to correct it at its receiver
@@ -98,8 +97,8 @@ public:
     QHash<DataRowID, Record> records;
     // Of these records, and of all others that have ever told one of their drugs; in the order made
     std::vector<Message> messages;
-    // By hand, and by each message, also one that was called back or refused; the latest last. What a later message of the record has corrected at its receiver is
-    // missing: whether he had it before only "messages" tell.
+    // By hand, and by each message, also one that was called back or refused; the latest last. What the record has corrected at its receiver since is missing: only
+    // "messages" tell of that.
     std::vector<Giving> givings;
 
     const Message *Last(const std::function<bool(const Message &)> &that) const;
@@ -113,19 +112,17 @@ public:
 
     // "To send"
     bool IsToSend(DataRowID record) const;
-    QList<int> ToTell(DataRowID record) const;          // what a message of it would tell
     int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
-    // What the receiver has already is corrected, whoever else has told its drugs; no receiver: what anybody has.
+    // What the receiver has by it is corrected, whoever else has told it; no receiver: what anybody has.
     QString Refusal(DataRowID record, AddressID receiver = {}) const;
     // The drugs that a later record has told, also when that still waits: the patient would get them twice.
     QStringList InAnother(DataRowID record, AddressID receiver = {}) const;
     bool IsInAnother(const Line &line, AddressID receiver = {}) const;
-    // The drugs of it that another record has told, or an older one brought, since it was sent and came back, or since somebody asked for it.
+    // The drugs that another record has told, or an older one brought, since it came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
     // What is open, without these, which leave again only when the user says so, and without others that he need not hear of
     QStringList StillOpen(DataRowID record, const std::function<bool(const Line &line)> &isLeftOut = [](const Line &) { return false; }) const;
-    const Message *LastHeard(DataRowID record) const;   // the last one of it, also by a former entry, that has come or was refused
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
@@ -135,19 +132,17 @@ public:
 
     // What the receivers have
     bool Counts(const Giving &giving) const;            // it is given, or will be
+    bool Gives(const Giving &giving) const { return giving.isTaken && !giving.hasExpired && Counts(giving); }     // as he takes it
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
-    bool IsLastThere(DataRowID entry) const;            // the last that a receiver has got of a drug that is sent alone is this entry, as it stands now
-    // Of a form that is to be telephoned, by entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
-    QMap<int, bool> NotReadOut(DataRowID form) const;
+    bool IsReadOut(const Giving &form) const;           // in the call: as the patient takes it, and nothing later gives it so
 
 private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     // By a message after that one, or by hand in a later record; the receiver as in Refusal
     bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
     bool HasComeSince(const Line &line) const;
-    bool IsReadOut(const Giving &form) const;           // as the patient takes it, and nothing later gives it so
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);
     void ReadWhatWasSent(Store &store, const struct MedicationList &list);

@@ -87,7 +87,8 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &about)
         };
         for (const auto &[drug, told] : each.tells.asKeyValueRange()) {
             const Giving *const there = LastOf(drug, [&](const Giving &former) { return isFormer(former) && former.state == HasCome; });
-            const bool goesOn = there && there->GivesLike(told) && !IsAlone(each.record);          // a drug that is sent alone is given anew each time
+            const bool goesOn = there && !IsAlone(each.record)           // a drug that is sent alone is given anew each time
+                                && std::tie(there->isTaken, there->hasExpired, there->amount) == std::tie(told.isTaken, told.hasExpired, told.amount);
             const Message &first = goesOn ? *there->first : each;
             givings.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
         }

@@ -241,10 +241,11 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     const int id = CreateMessage(call, message);
     Ledger::Message next{.id = id, .record = row, .receiver = message.address};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
-    for (const int entry : ledger.ToTell(row)) {
-        store.Insert("Tells", {{"ToldID", entry}, {"MsgOutID", id}});
-        next.tells[ledger.DrugOf(entry)].entry = entry;
-    }
+    for (const Ledger::Line &line : ledger.records.value(row).lines)
+        for (const int entry : line.present) {
+            store.Put("Tells", {{"ToldID", entry}, {"MsgOutID", id}});         // the form can have a drug twice
+            next.tells[line.drug].entry = entry;
+        }
     for (const Ledger::Message &each : ledger.messages)
         if (each.state == Ledger::Waits && ledger.Replaces(next, each))
             SendLater(call, each.id);

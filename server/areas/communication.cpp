@@ -304,7 +304,10 @@ private:
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
             rows.Set("Open", GivenDrugs(ledger, [](DataRowID) { return true; }, record).StillOpen().join(", "));
-            if (const auto *const message = ledger.LastHeard(record)) {
+            const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
+                return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value);
+            };
+            if (const auto *const message = ledger.Last(isHeardOf)) {
                 rows.Set("MsgOutID", message->id);
                 rows.Set("Description", WhatHasCome(ledger, *message));
             }

@@ -130,7 +130,9 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
     // The dosage after the deleted one is linked to the one before it, which would otherwise become current, too.
     if (before) {
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
-        Ledger(call.store, {before}).IsLastThere(before) ? CallBack(call, id, Because::GivenUp) : GoOnIn(call.store, before, id);
+        const Ledger ledger(call.store, {before});
+        const Ledger::Message *const there = ledger.Last([](const auto &each) { return each.state == Ledger::HasCome; });
+        there && there->record == before && there->version == ledger.records.value(before).version ? CallBack(call, id, Because::GivenUp) : GoOnIn(call.store, before, id);
     }
 }
 

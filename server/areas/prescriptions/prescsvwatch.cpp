@@ -22,7 +22,7 @@ public:
         Call call(store, ticket, miPrescWatch);
         Recordset lines = DataRows(call).Children(prescSVForm, Telephoned(call, prescSVForm, row))[0];
         const Ledger ledger(store, {row});
-        const QMap<int, bool> notReadOut = ledger.NotReadOut(row);
+        const QMap<int, bool> notReadOut = NotReadOut(ledger, row);
         using enum FieldType;
         Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo},
                          {"IsToBeCorrected", Boolean}, {"MayHaveLeft", Boolean}});
@@ -101,11 +101,20 @@ private:
         store.Run(QString("UPDATE %1 SET Done = 1 WHERE DataRowID = ? AND Version = ?").arg(type.table), {row, head.Int("Version")});
         call.Commit();
     }
+    // By entry: the drugs that are not read out to the pharmacy, and whether that is because a newer prescription has them.
+    static QMap<int, bool> NotReadOut(const Ledger &ledger, DataRowID form)
+    {
+        QMap<int, bool> drugs;
+        for (const Ledger::Giving &each : ledger.givings)
+            if (each.record == form && each.isNewest && !ledger.IsReadOut(each))
+                drugs[each.entry] = each.isTaken;
+        return drugs;
+    }
     // Which drugs were read out. Later it would follow from nothing: they may be changed or sent then.
     static void NoteCall(Call &call, const Recordset &form)
     {
         const auto id = form.Get<DataRowID>("DataRowID");
-        const QMap<int, bool> notReadOut = Ledger(call.store, {id}).NotReadOut(id);
+        const QMap<int, bool> notReadOut = NotReadOut(Ledger(call.store, {id}), id);
         const int number = call.store.NextID("DataRowID");
         for (Recordset lines = DataRows(call).Children(prescSVForm, form)[0]; !lines.Eof(); lines.Next())
             if (const int drug = lines.Int("PrescDataRowID"))
