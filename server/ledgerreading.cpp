@@ -3,14 +3,14 @@
 #include "server/ledger.h"
 
 namespace {
-// What a form says of a drug beside its line "l"
-QString BesideLine(const MedicationList &list)
+// A line "l" with all that its form "f" says beside it
+QString WithForm(const MedicationList &list)
 {
-    return list.forms ? QString(", (SELECT GROUP_CONCAT(k.Pack, ', ') FROM (SELECT p.Quantity || ' ' || COALESCE(p.Package, '') AS Pack FROM %1 p "
-                                "WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version AND p.SortOrder = l.SortOrder ORDER BY 1) k) AS Packages:memo, "
-                                "(SELECT COALESCE(h.PrescribersComment, '') || ' ' || COALESCE(h.DeliveryLocation, '') FROM %2 h "
-                                "WHERE h.DataRowID = l.DataRowID AND h.Version = l.Version) AS ForPharmacy:memo").arg(list.packages, list.forms)
-                      : QString();
+    return list.forms ? QString("l.*, %2 AS ForPharmacy:memo, (SELECT GROUP_CONCAT(k.Pack, ', ') FROM "
+                                "(SELECT p.Quantity || ' ' || COALESCE(p.Package, '') || ' ' || COALESCE(p.ArticleNo, '') AS Pack FROM %1 p "
+                                "WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version AND p.SortOrder = l.SortOrder ORDER BY 1) k) AS Packages:memo")
+                            .arg(list.packages, list.forPharmacy)
+                      : "l.*";
 }
 
 // Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
@@ -21,7 +21,7 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT l.*" + BesideLine(list) + ", r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+    return ("SELECT " + WithForm(list) + ", r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
@@ -167,8 +167,9 @@ void Ledger::ReadWhatWasSent(Store &store, const MedicationList &list)
     QList<int> sent;
     for (const Message &each : messages)
         sent << each.id;
-    Recordset rows = store.Read(QString("SELECT l.*%2, s.MsgOutID FROM SentVersion s JOIN %1 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
-                                        "WHERE s.MsgOutID IN ?").arg(list.lines ? list.lines : list.entries, BesideLine(list)), {SqlValue::List(sent)});
+    Recordset rows = store.Read(QString("SELECT %1, s.MsgOutID FROM SentVersion s JOIN %2 l ON l.DataRowID = s.DataRowID AND l.Version = s.Version "
+                                        "JOIN %3 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version WHERE s.MsgOutID IN ?")
+                                    .arg(WithForm(list), list.lines ? list.lines : list.entries, list.forms ? list.forms : list.entries), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int entry = EntryOf(rows, list);
         Prescribed &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];

@@ -500,6 +500,26 @@ private slots:
             }
     }
 
+    // The pharmacy has the form, and Penprov is to go out otherwise, when the other drug ends.
+    void howADrugIsDeliveredIsStillToBeSent()
+    {
+        for (const auto &[field, value] : {std::pair("DeliveryCode", QVariant("P")), {"DeliveryLocationType", "O"}, {"DoseSchemeCopy", true}}) {
+            Office office;
+            const DataRowID drug = office.Add(rcPrescDk, {{"Name", "Penprov"}}, 515), other = office.Add(rcPrescDk, {{"Name", "Kodprov"}}, 515);
+            const DataRowID form = office.WriteForm(rcPrescDkSet, drug, other);
+            office.SendRecord(form, Office::MessageType(rcPrescDkSet));
+            QVERIFY(!office.network.Fetch().isEmpty());
+            office.Change(rcPrescDkSet, form, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                const QList<Recordset> lines = rows.Children(type, row);
+                row.Set(field, value);
+                rows.Save(type, row, lines);
+            });
+            office.sender->SetToSend(office.anna, form, "Prescription");
+            office.Change(rcPrescDk, other, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Cancel(type, other, 1, UserID(12), Now(), {}); });
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Text("Open"), "Penprov");
+        }
+    }
+
     // The dosage reads as before, but the drug was the wrong one.
     void whatWaitsIsNamedAsTheListHasItNow()
     {

@@ -368,7 +368,7 @@ private slots:
         QTest::addColumn<QString>("field");             // of Dolprov, or of its package
         QTest::addColumn<QString>("happens");
         QTest::addColumn<QString>("toSend");
-        for (const char *const field : {"Iteration", "Quantity", "Package", "PrescribersComment", "DeliveryLocation", "ValidPeriod"})
+        for (const char *const field : {"Iteration", "Quantity", "Package", "ArticleNo", "PrescribersComment", "DeliveryLocation", "Fee", "ValidPeriod"})
             QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
         QTest::newRow("Comment, which no message has, discontinued") << "Comment" << "S" << "";
         for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"GE", "Dolprov"}, {"DB", ""}})
@@ -403,7 +403,7 @@ private slots:
             clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
         };
         const DateTime next = Today().AddDays(200);
-        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"Comment", "At night"}, {"PrescribersComment", "Call her"},
+        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"ArticleNo", "123456"}, {"Fee", 50}, {"Comment", "At night"}, {"PrescribersComment", "Call her"},
                                                 {"DeliveryLocation", "Norrby"}, {"ValidPeriod", QVariant::fromValue(next)}};
         correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
         clinic.Send();
