@@ -40,7 +40,7 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
         fate = {.former = former->words, .isToBeCorrected = bool(former->next)};
     const Giving *const given = last([](const Giving &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
-        return id != beside_ && id.value >= given->time.record && isSeen_(id) && ledger_.Has(id, drug) && ledger_.IsToSend(id);
+        return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);
     });
     // What was called back of a record that does not have the drug any more is forgotten.
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
@@ -82,23 +82,14 @@ DateTime GivenDrugs::GivenBeside(int drug) const
 bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
 {
     return !line.present.isEmpty() && !ledger_.LastOf(line.drug, [&](const Giving &each) {
-        return each.record != beside_ && isSeen_(each.record) && ledger_.Gives(each);
+        return each.record != beside_ && each.time > Ledger::Time(beside_, line.entry) && ledger_.Gives(each);
     });
 }
 
 bool GivenDrugs::CanBePutRight() const
 {
     const Ledger::Record record = ledger_.records.value(beside_);
-    const auto canStay = [&](const Ledger::Line &line) {
-        const auto isSeen = [&](int entry) { return isSeen_(DataRowID(entry)); };
-        return !line.isOutdated || (IsNeeded(line) && line.isSameDrug && std::ranges::all_of(line.present, isSeen));
-    };
-    return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, canStay)          // the last one cannot be deleted
-        && std::ranges::all_of(record.lines, [&](const Ledger::Line &line) { return canStay(line) || !IsNeeded(line); });
-}
-
-QStringList GivenDrugs::StillOpen() const
-{
-    const bool takesAnother = !ledger_.Refusal(beside_).isEmpty() && !CanBePutRight();
-    return ledger_.StillOpen(beside_, [&](const Ledger::Line &line) { return takesAnother && VersionThere(line.drug); });
+    return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, [&](const Ledger::Line &line) {       // the last one cannot be deleted
+        return line.isOutdated ? IsNeeded(line) : !ledger_.IsInAnother(line);
+    });
 }

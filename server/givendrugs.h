@@ -23,9 +23,8 @@ public:
     // Of the record itself
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     QStringList Former() const;         // of its drugs, as TextOf has them
-    bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no other record gives it to him
-    QStringList StillOpen() const;      // as in the ledger. Where that takes another form, without what its receiver has: he would get it twice
-    bool CanBePutRight() const;         // it leaves once those that he takes otherwise have their new dosage there, and the others are deleted
+    bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no later record gives it to him
+    bool CanBePutRight() const;         // it leaves once new dosages are typed there, and what he takes no more, or gets by another one, is deleted
 
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
 

@@ -128,14 +128,14 @@ QStringList Ledger::HasComeSince(DataRowID record) const
     return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.words.DisplayName() : QString(); });
 }
 
-QStringList Ledger::StillOpen(DataRowID record, const std::function<bool(const Line &line)> &isLeftOut) const
+QStringList Ledger::StillOpen(DataRowID record) const
 {
     const bool isAsked = !HasComeSince(record).isEmpty();       // who says "No" leaves the receiver what he has by this record
     return Names(record, [&](const Line &line) {
         const bool isThere = isAsked && LastOf(line.drug, [&](const Giving &each) {
             return each.record == record && each.SaysLike(line) && Gives(each);
         });
-        return IsOpen(line) && !HasComeSince(line) && !isThere && !isLeftOut(line) ? line.presentName : QString();
+        return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
     });
 }
 

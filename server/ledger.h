@@ -55,7 +55,6 @@ public:
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // else it was deleted, if he takes it no more
-        bool isSameDrug = false;        // as he takes it, maybe in another dosage
     };
     struct Record {
         int version = 0;
@@ -121,8 +120,7 @@ public:
     bool IsInAnother(const Line &line, AddressID receiver = {}) const;
     // The drugs that another record has told, or an older one brought, since it came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
-    // What is open, without these, which leave again only when the user says so, and without others that he need not hear of
-    QStringList StillOpen(DataRowID record, const std::function<bool(const Line &line)> &isLeftOut = [](const Line &) { return false; }) const;
+    QStringList StillOpen(DataRowID record) const;      // without these, which leave again only when the user says so
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave

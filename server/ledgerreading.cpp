@@ -150,7 +150,6 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (DrugOf(now.id) == line.drug) {
                 line.present << now.id;
                 line.presentName = now.DisplayName();
-                line.isSameDrug |= now.IsSameDrug(drug);
                 line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
         if (const auto record = records.find(id); record != records.end() && isNewest) {

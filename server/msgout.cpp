@@ -184,10 +184,10 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
-    const bool canBePutRight = !(refusal + since).isEmpty() && elsewhere.isEmpty() && given.CanBePutRight();
+    const bool canBePutRight = !(refusal + since).isEmpty() && given.CanBePutRight();
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              given.StillOpen().join(", "), given.Former().join(", "), canBePutRight};
+                              ledger.StillOpen(row).join(", "), given.Former().join(", "), canBePutRight};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

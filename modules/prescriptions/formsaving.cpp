@@ -59,12 +59,10 @@ bool FormEditor::AskForOutput()
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
 QString FormEditor::Refusal(const Sent &sent) const
 {
-    const auto elsewhere = std::ranges::count_if(lines_, [&](const DrugLine *line) { return sent.sentEntries.contains(line->Listed.id); });
+    const bool isElsewhere = std::ranges::any_of(lines_, [&](const DrugLine *line) { return sent.sentEntries.contains(line->Listed.id); });
     const bool isOutdated = std::ranges::any_of(lines_, [&](const DrugLine *line) { return sent.outdatedEntries.contains(line->Listed.id) && !IsTyped(*line); });
-    const QString way = !elsewhere ? sent.howItLeaves
-                        : elsewhere < LineCount() ? tr("To send the rest, delete on the form (\"Edit\") what is in another prescription.")
-                                                  : tr("Correct the other one if the pharmacy has to know of the change.");
-    return elsewhere || isOutdated ? (sent.refusal + "\r\n" + way).trimmed() : QString();
+    const QString way = isElsewhere && sent.howItLeaves.isEmpty() ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.howItLeaves;
+    return isElsewhere || isOutdated ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 
 bool FormEditor::IsGivenOut() const

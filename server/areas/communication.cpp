@@ -1,7 +1,6 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
 #include "server/areas/signlists.h"
-#include "server/givendrugs.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
 #include "server/people.h"
@@ -303,7 +302,7 @@ private:
             ledger.IsToSend(rows.Get<DataRowID>("DataRowID")) ? rows.Next() : rows.Delete();
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
-            rows.Set("Open", GivenDrugs(ledger, [](DataRowID) { return true; }, record).StillOpen().join(", "));
+            rows.Set("Open", ledger.StillOpen(record).join(", "));
             const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
                 return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value);
             };

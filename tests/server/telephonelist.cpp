@@ -21,6 +21,13 @@ struct Lists : Pharmacy {
         }
         return forms.join(' ');
     }
+    void TakeBack(int drug)
+    {
+        Recordset entry = drugs->GetPrescription(anna, taken[drug]);
+        entry.Delete();
+        drugs->SavePrescription(anna, entry);
+        taken[drug] = former;
+    }
     QString ToSend() const
     {
         QStringList open;
@@ -224,13 +231,7 @@ private slots:
             case 'G': clinic.Take(0, QString("1x%1").arg(dose), "500 mg"); break;
             case 'L': clinic.Take(1, QString("1x%1").arg(++otherDose)); break;
             case 'I': clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))}); break;
-            case 'K': {
-                Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[0]);
-                entry.Delete();
-                clinic.drugs->SavePrescription(clinic.anna, entry);
-                clinic.taken[0] = clinic.former;
-                break;
-            }
+            case 'K': clinic.TakeBack(0); break;
             case 'C': clinic.messages->CancelOutMessage(clinic.anna, clinic.message); break;
             case 'F': QVERIFY(!clinic.network.Fetch().isEmpty()); break;
             case 'R':
@@ -291,18 +292,33 @@ private slots:
         QCOMPARE(since(), "Dolprov, Lipiprov");
     }
 
-    // Beside what stands on no list, and by who may read it.
-    void theNewDosageIsTypedOnAnElectronicFormOfTheSameDrug()
+    void aTelephoneFormIsNotSentWhateverIsTypedThere()
     {
-        for (const auto &[way, strength, isSeen] : {std::tuple('E', "", true), {'T', "", true}, {'E', "500 mg", true}, {'E', "", false}}) {
+        for (const char way : {'E', 'T'}) {
             Lists clinic;
             clinic.Take(0, "1x3");
             clinic.Write({}, way, {clinic.taken[0], {}});
-            clinic.Take(0, "1x4", strength);
-            if (!isSeen)
-                clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {clinic.taken[0]});
-            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E' && !*strength && isSeen);
+            clinic.Take(0, "1x4");
+            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E');
         }
+    }
+
+    // The patient may have fetched all of the older one.
+    void noDrugIsTakenOffAFormForAnOlderOne()
+    {
+        Lists clinic;
+        clinic.Take(0, "1x3");
+        for (const char *const dosage : {"1x2", "1x1"}) {
+            clinic.Take(1, dosage);
+            SetNow(Now().AddMinutes(1));
+            clinic.Write({}, 'E');
+            clinic.Send();
+            QVERIFY(!clinic.network.Fetch().isEmpty());
+        }
+        const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("NeededEntries").count(',') + 1; };
+        QCOMPARE(needed(), 2);
+        clinic.Take(1, "1x2");
+        QCOMPARE(needed(), 2);
     }
 
     // The last drug of a form cannot be deleted there.
@@ -333,35 +349,6 @@ private slots:
             }
     }
 
-    // The form cannot leave, and another one would give once more what the pharmacy has by this one, though it was corrected there.
-    void whoNeedsAnotherFormReadsOnlyWhatThatHasToGive()
-    {
-        for (const bool waits : {false, true}) {        // the correction, in the outbox
-            Lists clinic;
-            clinic.Take(0, "1x3");
-            clinic.Take(1, "1x1");
-            clinic.Write({}, 'E');
-            clinic.Send();
-            QVERIFY(!clinic.network.Fetch().isEmpty());
-            SetNow(Now().AddMinutes(1));
-            clinic.Write(clinic.form, 'E');
-            clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2 AND SortOrder = 2", {clinic.form});
-            if (waits)
-                clinic.Send();
-            else
-                clinic.Ask("Prescription");
-            clinic.Take(0, "1x3", "500 mg");
-            const auto sent = [&, corrected = clinic.form] { return clinic.sender->GetSentVersions(clinic.anna, corrected); };
-            QCOMPARE(sent().Text("Open"), "Dolprov 500 mg");
-            QCOMPARE(clinic.ToSend(), "Dolprov 500 mg");
-            SetNow(Now().AddMinutes(1));
-            clinic.Write({}, 'E', {clinic.taken[0]});
-            clinic.Send();
-            QCOMPARE(sent().Text("Open"), "Lipiprov");
-            QVERIFY(sent().Bool("CanBePutRight"));
-        }
-    }
-
     // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
     void aCorrectionStaysWhateverBecomesOfTheOtherDrug_data()
     {
@@ -371,7 +358,7 @@ private slots:
         for (const char *const field : {"Iteration", "Quantity", "Package", "ArticleNo", "PrescribersComment", "DeliveryLocation", "Fee", "ValidPeriod"})
             QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
         QTest::newRow("Comment, which no message has, discontinued") << "Comment" << "S" << "";
-        for (const auto &[happens, toSend] : {std::pair("X", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"GE", "Dolprov"}, {"DB", ""}})
+        for (const auto &[happens, toSend] : {std::pair("K", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"G", "Dolprov, Lipiprov 20 mg"}, {"GE", "Dolprov"}, {"GCK", "Dolprov"}, {"DB", ""}})
             QTest::addRow("Iteration, %s", happens) << "Iteration" << happens << toSend;
         QTest::newRow("nothing, new dosage") << "" << "D" << "Lipiprov";
         QTest::newRow("nothing, new dosage by another form") << "" << "DE" << "";
@@ -416,12 +403,6 @@ private slots:
             SetNow(Now().AddMinutes(1));
             switch (step.unicode()) {
             case 'S': clinic.drugs->DiscontinuePrescription(clinic.anna, clinic.taken[1], 1, UserID(12), Today(), {}); break;
-            case 'X': {
-                Recordset entry = clinic.drugs->GetPrescription(clinic.anna, clinic.taken[1]);
-                entry.Delete();
-                clinic.drugs->SavePrescription(clinic.anna, entry);
-                break;
-            }
             case 'D': clinic.Take(1, "1x2"); break;
             case 'G': clinic.Take(1, "1x1", "20 mg"); break;
             case 'E':
@@ -431,9 +412,11 @@ private slots:
             case 'P':
             case 'T': clinic.Write({}, step.toLatin1(), {clinic.taken[1]}); break;
             case 'B':                   // Dolprov again, too, as the patient takes it
-                clinic.Write({}, 'E');
+            case 'C':                   // on the form itself
+                clinic.Write(step == 'B' ? DataRowID() : form, 'E');
                 clinic.Send();
                 break;
+            case 'K': clinic.TakeBack(1); break;
             }
         }
         QCOMPARE(clinic.ToSend(), toSend);
@@ -443,7 +426,7 @@ private slots:
 
         // What he reads there he can do, and nothing is left.
         const int waiting = clinic.network.Waiting();
-        clinic.Write(form, 'E', toSend.contains("Lipiprov") ? QList{clinic.taken[0], clinic.taken[1]} : QList{clinic.taken[0]});
+        clinic.Write(form, 'E', toSend.contains("Lipiprov") || happens == "GCK" ? QList{clinic.taken[0], clinic.taken[1]} : QList{clinic.taken[0]});
         clinic.Send();
         QCOMPARE(clinic.network.Waiting(), waiting + 1);
         QCOMPARE(clinic.ToSend(), "");

@@ -942,28 +942,34 @@ private slots:
         }
     }
 
-    // Its other drug is in no prescription, so correcting the one that has left would not bring it.
+    // Its other drug is in no prescription, so correcting the one that has left would not bring it, unless he takes it no more.
     void whoSendsACanceledFormAnewReadsHowItsOtherDrugLeaves()
     {
-        SendingPrescriber desk;
-        const MessageFolders folders(desk.clinic);
-        QWidget &form = *desk.New("e-Prescription");
-        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
-        const int canceled = desk.Newest("PrescSVForm");
-        const DataRowID renewed = desk.Form()[1].Get<DataRowID>("PrescDataRowID");
-        desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");
-        folders.Fetch();
-        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-        QWidget &renewal = *desk.Copy({{renewed, -1, "A"}});
-        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
-        const Answers answers{mrOk, mrYes};
-        QWidget &again = *desk.Edit(canceled);
-        QVERIFY(Type(again, "EditInfo", "Ring") && Trigger(again, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
-                                            "To send the rest, delete on the form (\"Edit\") what is in another prescription."));
-        QWidget &rest = *desk.Edit(canceled);
-        FocusLine(rest, 0);
-        QVERIFY(Trigger(rest, "btnDelete") && Send(rest) && folders.Waiting() == 1);
+        for (const bool isStopped : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+            const int canceled = desk.Newest("PrescSVForm");
+            const Recordset drugs = desk.Form()[1];
+            desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");
+            folders.Fetch();
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            QWidget &renewal = *desk.Copy({{drugs.Get<DataRowID>("PrescDataRowID"), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
+            if (isStopped)
+                Ask(&IPrescSV::DiscontinuePrescription, DataRowID(desk.Newest("PrescSV")), 1, UserID(12), Today(), QString());
+            const Answers answers{mrOk, mrYes};
+            QWidget &again = *desk.Edit(canceled);
+            QVERIFY(Type(again, "EditInfo", "Ring") && Trigger(again, "btnSave"));
+            QCOMPARE(answers.texts, QStringList(isStopped ? "Lipiprov 20 mg has been discontinued. Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
+                                                            "Correct the other one if the pharmacy has to know of the change."
+                                                          : "Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
+                                                            "First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription."));
+            QWidget &rest = *desk.Edit(canceled);
+            FocusLine(rest, 0);
+            QVERIFY(isStopped || (Trigger(rest, "btnDelete") && Send(rest) && folders.Waiting() == 1));
+        }
     }
 
     void aFormLeavesAsTheMedicationListHasItAndNotOtherwise()
