@@ -8,11 +8,11 @@ const Giving *GivenDrugs::FormerThere(int drug) const
         return each.record == beside_ && each.version == ledger_.records.value(beside_).version && each.Counts();
     });
     const Giving *const last = ledger_.LastOf(drug, [&](const Giving &each) {
-        const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver && !each.isTaken);
+        const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver);
         const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
         return isThere && isBeside && !each.hasExpired && isSeen_(each.record);
     });
-    return last && !last->isTaken ? last : nullptr;
+    return last && (!last->isTaken || last->record == beside_) ? last : nullptr;
 }
 
 QString GivenDrugs::TextOf(const TakenDrug &former)

@@ -29,8 +29,8 @@ public:
     static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
 
 private:
-    // What the pharmacy has last got of it, if he takes it otherwise now: by another record, or by this one, where that has gone to somebody else since. While it is
-    // still to be sent, nobody knows to whom.
+    // What a pharmacy has last got of it: by another record, if he takes it otherwise now, or by this one, if that has gone to somebody else since. While it is still
+    // to be sent, nobody knows to whom.
     const Ledger::Giving *FormerThere(int drug) const;
 
     const Ledger &ledger_;

@@ -625,7 +625,7 @@ private slots:
         clinic.pharmacy = AddressID(8);
         clinic.Write(clinic.form, 'E');
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (1x2), paper");
+        QCOMPARE(told(), "Dolprov (1x3), paper");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');

@@ -1968,7 +1968,7 @@ private slots:
         }
     }
 
-    // The patient fetches it elsewhere now, in another dosage. The first pharmacy hears nothing of that.
+    // The patient fetches them elsewhere now, one in another dosage. The first pharmacy hears nothing of that.
     void whoSendsACorrectionToAnotherPharmacyHearsWhatTheFirstOneHas()
     {
         SendingPrescriber desk;
@@ -1976,15 +1976,15 @@ private slots:
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x2") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
         QVERIFY(!folders.Fetch().isEmpty());
-        for (const auto &[dosage, has] : {std::pair("1x3", ""), {"1x4", "1x3"}}) {
-            desk.clinic.Run("UPDATE MessageOut SET ToAddressID = ?", {*has ? 8 : 7});
+        for (const auto &[dosage, moves] : {std::pair("1x3", false), {"1x4", true}}) {
+            desk.clinic.Run("UPDATE MessageOut SET ToAddressID = ?", {moves ? 8 : 7});
             const Answers answers{mrOk, mrYes};
             QWidget &correction = *desk.Edit(desk.Newest("PrescSVForm"));
             FocusLine(correction, 0);
             QVERIFY(TypeInLine(correction, "edtDosage", dosage));
             QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
-            const QString told = "The pharmacy has the former prescription of Dolprov 500 mg (%1), and goes on with it. A call can stop that.";
-            QCOMPARE(answers.texts.mid(2), *has ? QStringList(told.arg(has)) : QStringList());
+            const QString told = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.";
+            QCOMPARE(answers.texts.mid(2), moves ? QStringList(told.arg("Dolprov 500 mg (1x3)") + "\r\n" + told.arg("Lipiprov 20 mg (1x1)")) : QStringList());
         }
     }
 
