@@ -184,10 +184,9 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
-    const bool canBePutRight = !(refusal + since).isEmpty() && given.CanBePutRight();
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row).join(", "), given.Former().join(", "), canBePutRight};
+                              ledger.StillOpen(row).join(", "), given.Former().join(", "), given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {
@@ -198,11 +197,10 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
         if (each.record == row && each.state != Ledger::Refused)      // what the receiver has refused is with nobody
             sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
                                      each.IsCanceled(), each.state == Ledger::CalledBack, mayBeHeld(each), false} + record);
-    if (sent.IsEmpty() && record != QVariantList{0, QString(), QString(), QString(), QString(), QString(), QString(), QString(), false})
+    if (sent.IsEmpty())
         sent.AddRow(QVariantList(8) + record);
     sent.First();
-    if (!sent.IsEmpty())
-        sent.Set("MaySend", call.MaySignFor(owner));
+    sent.Set("MaySend", call.MaySignFor(owner));
     return sent;
 }
 

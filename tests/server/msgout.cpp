@@ -166,7 +166,7 @@ private slots:
         sender->SetToSend(anna, row, {});
         QVERIFY(sender->GetSentVersions(anna, row).Bool("CalledBack"));
         clinic.Run("UPDATE MessageOut SET Canceled = 0, AppAckError = 1");          // the receiver has refused it
-        QCOMPARE(sender->GetSentVersions(anna, row).RecordCount(), 0);
+        QVERIFY(sender->GetSentVersions(anna, row).IsNull("Version"));
     }
 
     void aQueuedRecordIsSentOnce()

@@ -27,13 +27,13 @@ struct MedicationList {
     int sent;                           // the class of what is sent: forms, or the entries themselves
     const char *entries, *forms, *lines, *packages;            // forms, where there are any
     const char *isTelephoned;           // a form "f"
-    const char *forPharmacy;            // what the form tells beside its drugs
+    const char *forPharmacy;            // what the form tells beside its drugs, and whom
 };
 inline constexpr MedicationList medicationLists[] = {
     {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done",
-     "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)"},
+     "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)"},
     {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0",
-     "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
+     "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
      "|| COALESCE(f.DoseSchemeCopy, 0)"},
     {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
