@@ -2,7 +2,18 @@
 #include "tests/support/run/run.h"
 
 namespace {
+// The patient takes both drugs.
 struct Lists : Pharmacy {
+    Lists()
+    {
+        Take(0, "1x3");
+        Take(1, "1x1");
+    }
+    void SendAndFetch()
+    {
+        Send();
+        QVERIFY(!network.Fetch().isEmpty());
+    }
     // Of each form that is still to be telephoned, what its first drug and its second are: read out, changed, or elsewhere; and how the pharmacy still has it
     QString ToTelephone() const
     {
@@ -181,8 +192,6 @@ private slots:
         QFETCH(QString, toSend);
         QFETCH(bool, hasFormer);
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         DataRowID byHand, sent;
         char way = 0;
         int dose = 3, otherDose = 1;
@@ -259,8 +268,6 @@ private slots:
     void whatHeHasOnPaperIsGivenOut()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E');
         clinic.Ask("Prescription");
         clinic.Write({}, 'P', {clinic.taken[0]});
@@ -272,8 +279,6 @@ private slots:
     void whoSendsAgainWhatCameBackIsAskedAboutACall()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         const auto write = [&](DataRowID changed, char way) {
             SetNow(Now().AddMinutes(1));
             clinic.Write(changed, way);
@@ -296,7 +301,6 @@ private slots:
     {
         for (const char way : {'E', 'T'}) {
             Lists clinic;
-            clinic.Take(0, "1x3");
             clinic.Write({}, way, {clinic.taken[0], {}});
             clinic.Take(0, "1x4");
             QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E');
@@ -307,13 +311,11 @@ private slots:
     void noDrugIsTakenOffAFormForAnOlderOne()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
         for (const char *const dosage : {"1x2", "1x1"}) {
             clinic.Take(1, dosage);
             SetNow(Now().AddMinutes(1));
             clinic.Write({}, 'E');
-            clinic.Send();
-            QVERIFY(!clinic.network.Fetch().isEmpty());
+            clinic.SendAndFetch();
         }
         const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("NeededEntries").count(',') + 1; };
         QCOMPARE(needed(), 2);
@@ -327,12 +329,9 @@ private slots:
         for (const char drugs : {1, 2})
             for (const bool isInAnother : {true, false}) {
                 Lists clinic;
-                clinic.Take(0, "1x3");
-                clinic.Take(1, "1x1");
                 clinic.Write({}, 'E', QList{clinic.taken[0], clinic.taken[1]}.first(drugs));
                 const DataRowID form = clinic.form;
-                clinic.Send();
-                QVERIFY(!clinic.network.Fetch().isEmpty());
+                clinic.SendAndFetch();
                 const auto canBePutRight = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Bool("CanBePutRight"); };
                 for (int drug = 0; drug < drugs; ++drug) {
                     SetNow(Now().AddMinutes(1));
@@ -369,8 +368,6 @@ private slots:
         QFETCH(QString, happens);
         QFETCH(QString, toSend);
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E');
         const DataRowID form = clinic.form;
         const auto correct = [&](const QMap<QString, QVariant> &values) {
@@ -393,8 +390,7 @@ private slots:
         const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"ArticleNo", "123456"}, {"AddressID", 8}, {"Fee", 50}, {"Comment", "At night"}, {"PrescribersComment", "Call her"},
                                                 {"DeliveryLocation", "Norrby"}, {"ValidPeriod", QVariant::fromValue(next)}};
         correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
-        clinic.Send();
-        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.SendAndFetch();
         SetNow(Now().AddMinutes(1));
         correct(field.isEmpty() ? QMap<QString, QVariant>() : QMap<QString, QVariant>{{field, corrected[field]}});
         clinic.Ask("Prescription");
@@ -436,11 +432,8 @@ private slots:
     void whoSendsAnOutdatedFormReadsWhatHasChanged()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E');
-        clinic.Send();
-        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.SendAndFetch();
         clinic.Take(0, "1x4");
         const QString refusal = "Dolprov has another form, strength or dosage now. The prescription is not sent.";
         QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Refusal"), refusal);
@@ -456,7 +449,6 @@ private slots:
     void aDrugThatStandsTwiceOnTheFormIsReadOutOnce()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
         const DataRowID stopped = std::exchange(clinic.taken[0], {});
         clinic.Take(0, "1x3");
         clinic.Write({}, 'T', {stopped, clinic.taken[0]});
@@ -468,11 +460,8 @@ private slots:
     void whatHasExpiredIsWithNobody()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E');
-        clinic.Send();
-        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.SendAndFetch();
         const DataRowID sent = clinic.form;
         clinic.Write({}, 'T');
         clinic.Take(1, "1x2");
@@ -487,14 +476,11 @@ private slots:
     void whoPrescribesAnewHearsWhatGivesTheDrug()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         const auto isAsked = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Date("GivenBeside").IsEmpty(); };
         clinic.Write({}, 'E');          // which another program has sent
         QVERIFY(isAsked());
-        for (int i = 0; i < 2; ++i)     // what is called back first he has not got
-            clinic.Send();
-        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Send();                  // what is called back he has not got
+        clinic.SendAndFetch();
         clinic.messages->GetInbox(clinic.anna, Now(), Now(), "UPR");
         QVERIFY(isAsked());
         clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {clinic.form});
@@ -506,12 +492,9 @@ private slots:
     void aDrugThatAnotherFormHasGotDoesNotLeaveElsewhere()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         const auto write = [&](DataRowID changed, const QList<DataRowID> &drugs) {
             clinic.Write(changed, 'E', drugs);
-            clinic.Send();
-            clinic.network.Fetch();
+            clinic.SendAndFetch();
             return clinic.form;
         };
         const DataRowID other = write({}, {clinic.taken[1]}), own = write({}, {clinic.taken[0]});
@@ -525,11 +508,8 @@ private slots:
     void aDrugThatAnotherFormGetsDoesNotLeaveTwice()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E', {clinic.taken[1]});
-        clinic.Send();
-        clinic.network.Fetch();
+        clinic.SendAndFetch();
         const DataRowID other = clinic.form;
         clinic.Write({}, 'E', {clinic.taken[0]});
         clinic.Send();
@@ -543,8 +523,6 @@ private slots:
     void whatAFormSaysNoMoreLeavesByTheOtherOne()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E', {clinic.taken[0]});
         const DataRowID older = clinic.form;
         clinic.Write({}, 'E');
@@ -567,8 +545,6 @@ private slots:
     {
         QFETCH(bool, isTelephoned);
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         const auto write = [&](char way) {
             clinic.Write({}, way);
             if (way == 'E')
@@ -588,11 +564,8 @@ private slots:
     void whatWaitedWhenAFormWasWrittenIsOlder()
     {
         Lists clinic;
-        clinic.Take(0, "1x3");
-        clinic.Take(1, "1x1");
         clinic.Write({}, 'E');
-        clinic.Send();
-        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.SendAndFetch();
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');
         clinic.Send();
@@ -619,8 +592,7 @@ private slots:
         for (const char *const dosage : {"1x2", "1x3"}) {
             clinic.Take(0, dosage);
             clinic.Write({}, 'E');
-            clinic.Send();
-            QVERIFY(!clinic.network.Fetch().isEmpty());
+            clinic.SendAndFetch();
         }
         clinic.pharmacy = AddressID(8);
         clinic.Write(clinic.form, 'E');
