@@ -37,7 +37,7 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     };
     Fate fate;
     if (const Giving *const former = FormerThere(drug))
-        fate = {.former = former->words, .isToBeCorrected = bool(former->next)};
+        fate = {.former = former->words, .isToBeCorrected = bool(former->correction)};
     const Giving *const given = last([](const Giving &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);
@@ -59,23 +59,38 @@ int GivenDrugs::VersionThere(int drug) const
     return there ? there->message->version : 0;
 }
 
+std::vector<Giving> GivenDrugs::Others(int drug) const
+{
+    std::vector<Giving> others;
+    for (const Giving &each : ledger_.givings) {
+        const bool isTakenOff = each.correction && !each.correction->tells.contains(drug);
+        const bool counts = ledger_.Counts(each) || each.state == Ledger::PerhapsSent;
+        if (each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.isTaken && !each.hasExpired && counts && !isTakenOff)
+            others.push_back(each);
+    }
+    return others;
+}
+
+DateTime GivenDrugs::LastGiven(int drug) const
+{
+    DateTime last;
+    for (const Giving &each : Others(drug)) {
+        const bool givesWay = each.message && (ledger_.IsAlone(each.record) || !ledger_.IsCorrection(*each.first));
+        if (each.state != Ledger::ToTelephone)
+            last = std::max(last, givesWay ? each.since : each.given);
+    }
+    return last;
+}
+
 DateTime GivenDrugs::GivenBeside(int drug) const
 {
     const Giving *const own = ledger_.LastOf(drug, [&](const Giving &each) { return each.record == beside_; });
     const Ledger::Message *const sent = ledger_.Last([&](const auto &each) { return each.record == beside_; });
+    const bool isToLeave = sent && sent->state != Ledger::HasCome;
     DateTime last;
-    for (const Giving &each : ledger_.givings) {
-        const bool counts = ledger_.Counts(each) || each.state == Ledger::PerhapsSent;
-        if (each.drug != drug || each.record == beside_ || !isSeen_(each.record) || !counts || !each.isTaken || each.hasExpired || (each.next && !each.next->tells.contains(drug)))
-            continue;
-        if (beside_) {                  // what is still to leave is asked about then
-            const bool isAskedLater = !own || (sent && sent->state != Ledger::HasCome && each.IsNewSince(sent->id, sent->created));
-            last = isAskedLater || each.time < own->time ? last : std::max(last, each.given);
-        } else if (each.state != Ledger::ToTelephone) {         // a new record takes the place of that, and of what has not left yet, but not of a correction
-            const bool givesWay = each.message && (ledger_.IsAlone(each.record) || !ledger_.IsCorrection(*each.first));
-            last = std::max(last, givesWay ? each.since : each.given);
-        }
-    }
+    for (const Giving &each : Others(drug))
+        if (own && each.time >= own->time && !(isToLeave && each.IsNewSince(sent->id, sent->created)))
+            last = std::max(last, each.given);
     return last;
 }
 

@@ -53,32 +53,33 @@ bool Ledger::IsOpen(const Line &line) const
     return record.isWanted && !line.present.isEmpty() && !IsTold(line, record.after);
 }
 
-// What corrects a form takes the place of nothing else, and nothing else takes its place. But a form that says one drug otherwise than the patient takes it cannot
-// leave: then what anybody has told as he takes it now is told, also by the form itself long ago, unless it was corrected there since.
-bool Ledger::IsTold(const Line &line, int after, AddressID receiver) const
+// A form with an outdated line cannot leave. There a correction, too, tells a drug as the patient takes it now, and so does what the form itself brought before,
+// while it still says the same.
+bool Ledger::IsTold(const Line &line, int after) const
 {
-    const bool isCorrection = !IsAlone(line.record) && IsThere(line.record, after, receiver);
-    const bool cannotLeave = std::ranges::any_of(records.find(line.record)->lines, &Line::isOutdated);
+    const Record &record = *records.find(line.record);
+    const bool isCorrection = !record.isAlone && IsThere(line.record, after, record.receiver);
+    const bool cannotLeave = std::ranges::any_of(record.lines, &Line::isOutdated);
     return LastOf(line.drug, [&](const Giving &each) {
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
-        const bool isKnown = cannotLeave && each.isTaken;
+        const bool tellsAnyway = cannotLeave && each.isTaken;
         if (!Counts(each))
             return false;
         if (each.record == line.record)
-            return isLater || (isCorrection && isKnown && each.SaysLike(line));
+            return isLater || (isCorrection && tellsAnyway && each.SaysLike(line));
         const bool corrects = each.message && IsThere(each.record, after, each.message->receiver, line.drug);
-        return isLater && (isKnown || !(isCorrection || corrects));
+        return isLater && (tellsAnyway || !(isCorrection || corrects));
     });
 }
 
-QString Ledger::Refusal(DataRowID id, AddressID receiver) const
+QString Ledger::Refusal(DataRowID id) const
 {
     if (records.value(id).isForTelephone)
         return Texts::tr("This is a telephone prescription. It is not sent.");
-    const QStringList sent = IsAlone(id) ? QStringList() : InAnother(id, receiver);
+    const QStringList sent = IsAlone(id) ? QStringList() : InAnother(id);
     QStringList reasons;
     for (const Line &line : records.value(id).lines)
-        if (line.isOutdated && (sent.isEmpty() || !IsInAnother(line, receiver)))
+        if (line.isOutdated && (IsAlone(id) || !IsInAnother(line)))
             reasons << (!line.present.isEmpty() ? Texts::tr("%1 has another form, strength or dosage now.")
                         : line.isDiscontinued ? Texts::tr("%1 has been discontinued.") : Texts::tr("%1 is no longer on the medication list.")).arg(line.words.DisplayName());
     reasons.removeDuplicates();
@@ -89,7 +90,6 @@ QString Ledger::Refusal(DataRowID id, AddressID receiver) const
     return reasons.join(' ');
 }
 
-// The one before the first message that tells a drug of it for this record, or for a later one.
 int Ledger::WrittenAfter(DataRowID id) const
 {
     const Record record = records.value(id);
@@ -99,16 +99,17 @@ int Ledger::WrittenAfter(DataRowID id) const
     return record.isWanted ? record.after : found == messages.end() ? INT_MAX : found->id - 1;
 }
 
-bool Ledger::IsInAnother(const Line &line, AddressID receiver) const
+bool Ledger::IsInAnother(const Line &line) const
 {
+    const Record &record = *records.find(line.record);
     const Message *const last = Last([&](const Message &each) { return each.record == line.record && each.Counts(); });
-    const bool isCorrection = last && !IsAlone(line.record) && (!receiver || last->receiver == receiver);
-    return !isCorrection && IsTold(line, last ? last->id : WrittenAfter(line.record), receiver);
+    const bool isCorrection = last && !record.isAlone && (!record.receiver || last->receiver == record.receiver);
+    return !isCorrection && IsTold(line, last ? last->id : WrittenAfter(line.record));
 }
 
-QStringList Ledger::InAnother(DataRowID record, AddressID receiver) const
+QStringList Ledger::InAnother(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return IsInAnother(line, receiver) ? line.words.DisplayName() : QString(); });
+    return Names(record, [&](const Line &line) { return IsInAnother(line) ? line.words.DisplayName() : QString(); });
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
@@ -141,7 +142,6 @@ QStringList Ledger::StillOpen(DataRowID record) const
 
 bool Ledger::Replaces(const Message &next, const Message &former) const
 {
-    // What corrects a record that the receiver had before replaces that one only, and nothing else replaces it.
     return former.record == next.record
         || (!IsCorrection(former) && std::ranges::any_of(next.tells.keys(), [&](int drug) {
                return former.tells.contains(drug) && !IsThere(next.record, former.id, next.receiver, drug);
@@ -175,7 +175,7 @@ bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) 
     });
 }
 
-// Whether a later form counts asks the same of that one. Each asks only for later ones, so it ends.
+// Counts() asks the same of the later forms only, so it ends.
 bool Ledger::IsReadOut(const Giving &form) const
 {
     return form.isTaken && !LastOf(form.drug, [&](const Giving &each) {

@@ -5,15 +5,15 @@
 // What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". A ledger shows one moment, so whoever has
 // written something makes a new one.
 //
-// A MESSAGE brings one record to one receiver, and TELLS its drugs: those on the LINES of a form, by their ENTRIES in the medication list. A new dosage is a
-// new entry; all entries of a drug have the number of the first.
+// A MESSAGE brings one record, such as a form, to one receiver, and TELLS the drugs on its LINES, by their ENTRIES in the medication list. A new dosage is a new
+// entry; a drug has the number of its first one.
 //     Message 5 brings form 20 with the entries 11 and 12. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
 //
-// On "To send" stands what somebody wants to be sent, what was refused, or called back for something newer, and what a call did not read out. What he cancels
-// himself does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a form that gives it
-// BY HAND, printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, since the patient can fetch both. Then
-// the open drug has COME SINCE: who sends it is asked. If he says "No", he reads which drugs are still open.
+// On "To send" stands what somebody wants to be sent, what was refused, or called back for something newer, such as a new dosage, and what a call did not read
+// out. What he cancels himself does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a
+// form that gives it BY HAND, printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, and nothing else takes
+// its place, since the patient can fetch both. Then the drug stays open, but has COME SINCE: who sends it is asked. If he says "No", he reads what is still open.
 //     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since; 12 came before, so it is still open.
 //
 // The clocks of the desks differ, so numbers tell what is LATER. Messages have their own. Records, entries and calls share theirs: a form that is written anew
@@ -60,9 +60,10 @@ public:
         int version = 0;
         bool isAlone = false, isDeleted = false;
         bool isWanted = false;          // by somebody, or it came back. "To send" shows it while a drug of it is open
-        int after = 0;                  // the last message before that: later ones can tell it. Not known: INT_MAX, so it stays
-        DateTime knowsUntil;            // who wrote it knew what had left. Asking again moves this only for what a receiver has, or is alone
+        int after = 0;                  // the last message before that: later ones tell it. Asking again moves it only for what somebody has, or is alone. Unknown: INT_MAX
+        DateTime knowsUntil;            // when it was written, or asked for after it was sent: what had left by then is no news
         bool isForTelephone = false;    // so it never leaves itself
+        AddressID receiver = {};        // who is to get the form. Somebody else may have it
         QList<Line> lines = {};
     };
     struct Time {
@@ -79,13 +80,13 @@ public:
         Time time;
         State state = Waits;
         const Message *message = nullptr;
-        bool isNewest = true;           // the version of a form; else what that told by telephone before it was written anew
+        bool isNewest = true;           // false: telephoned before its form was written anew
         const Message *first = nullptr; // since which the receiver has the drug so, and as much, by this record: later ones corrected something else
         DateTime since = {};            // when that left, or the form began to say the drug so
         DateTime given = {};            // when somebody sent that, or wrote the paper, maybe anew
-        const Message *next = nullptr;  // that waits, and is to correct it at its receiver
+        const Message *correction = nullptr;    // that still waits
 
-        bool IsNewSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }         // that message, or that moment
+        bool IsNewSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }
     };
 
     Ledger(Store &store, const QList<DataRowID> &about);
@@ -96,7 +97,7 @@ public:
     QHash<DataRowID, Record> records;
     // Of these records, and of all others that have ever told one of their drugs; in the order made
     std::vector<Message> messages;
-    // By hand, and by each message, also one that was called back or refused; the latest last. What the record has corrected at its receiver since is missing: only
+    // By hand, and by each message, also one that was called back or refused; by their time. What the record has corrected at its receiver since is missing: only
     // "messages" tell of that.
     std::vector<Giving> givings;
 
@@ -110,37 +111,35 @@ public:
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
     // "To send"
-    bool IsToSend(DataRowID record) const;
-    int WrittenAfter(DataRowID record) const;           // the last message when somebody asked for it, or wrote it; maybe a later one
+    bool IsToSend(DataRowID record) const;              // not for a drug that has come since, where nobody can send it, so nobody is asked
+    int WrittenAfter(DataRowID record) const;           // the last message before it was asked for; else before one told its drugs, for it or a later record
     // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
-    // What the receiver has by it is corrected, whoever else has told it; no receiver: what anybody has.
-    QString Refusal(DataRowID record, AddressID receiver = {}) const;
-    // The drugs that a later record has told, also when that still waits: the patient would get them twice.
-    QStringList InAnother(DataRowID record, AddressID receiver = {}) const;
-    bool IsInAnother(const Line &line, AddressID receiver = {}) const;
+    QString Refusal(DataRowID record) const;
+    // The drugs that another record has told since, also when that still waits: the patient would get them twice.
+    QStringList InAnother(DataRowID record) const;
+    bool IsInAnother(const Line &line) const;
     // The drugs that another record has told, or an older one brought, since it came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
     QStringList StillOpen(DataRowID record) const;      // without these, which leave again only when the user says so
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
-    bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form: the patient would get it twice
+    bool IsGivenByHand(const Message &message) const;   // a drug of it, in a later form
     // Its record was written anew, or says a drug otherwise than he takes it now, and nothing has told that since.
     bool IsOutdated(const Message &message) const;
 
     // What the receivers have
     bool Counts(const Giving &giving) const;            // it is given, or will be
     bool Gives(const Giving &giving) const { return giving.isTaken && !giving.hasExpired && Counts(giving); }     // as he takes it
-    // By a message up to that one; with the receiver, or any; the drug, or anything
-    bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
     bool IsReadOut(const Giving &form) const;           // in the call: as the patient takes it, and nothing later gives it so
 
 private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
-    // By a message after that one, or by hand in a later record; the receiver as in Refusal
-    bool IsTold(const Line &line, int after, AddressID receiver = {}) const;
+    bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
     bool HasComeSince(const Line &line) const;
+    // By a message up to that one; with the receiver, or any; the drug, or anything
+    bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);
     void ReadWhatWasSent(Store &store, const struct MedicationList &list);

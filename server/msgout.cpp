@@ -216,12 +216,13 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
                       .arg(drugs->lines), {row, version});
     const bool isNewest = store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ? AND LastVersion = ? AND Deleted = 0", {row, version});
     DataRows(call).NeedVisible(row);
-    const Ledger ledger(store, {row});
+    Ledger ledger(store, {row});
+    ledger.records[row].receiver = message.address;
     // The former version would reach the receiver after the correction that a colleague has sent while the receiver was chosen here.
     if (!isNewest)
         return known >= 0 ? 0 : throw ServerError(erModifyNotLastVersion);      // it stays on the list
     // Whoever sends it, and from wherever: the patient would get a drug twice, or otherwise than he takes it now.
-    if (const QString refusal = drugs ? ledger.Refusal(row, message.address) : QString(); !refusal.isEmpty())
+    if (const QString refusal = drugs ? ledger.Refusal(row) : QString(); !refusal.isEmpty())
         throw Error(refusal);
     // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
     if (known >= 0 && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.state == Ledger::HasCome; })))

@@ -50,9 +50,8 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
             MessageDlgDefault(text, mtInformation, mbOK);
         return true;
     } catch (const Error &refusal) {        // of this record; the user can go on with others
-        Sent sent = GetSent(row, version);
-        sent.refusal = refusal.Text();  // also what speaks against this receiver alone
-        MessageDlgDefault(sent.open.isEmpty() ? sent.refusal : sent.WhoSends(sent.refusal), mtWarning, mbOK);
+        const Sent sent = GetSent(row, version);
+        MessageDlgDefault(sent.open.isEmpty() ? refusal.Text() : sent.WhoSends(refusal.Text()), mtWarning, mbOK);
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});

@@ -736,6 +736,7 @@ private slots:
         send(drug);
         const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"ChangesDataRowID", drug.value}}, 515);
         send(next);
+        QCOMPARE(office.sender->GetSentVersions(office.anna, drug).Text("Refusal"), "Penprov has another form, strength or dosage now. The prescription is not sent.");
         office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
         QCOMPARE(sentSince(), "Penprov");
         send(drug);

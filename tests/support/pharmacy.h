@@ -49,6 +49,7 @@ struct Pharmacy : SampleClinic {
         else
             written[0].Edit();
         written[0].Set("DeliveryType", QString(way));
+        written[0].Set("AddressID", pharmacy);
         written[0].Set("Done", false);
         written[0].Post();
         DeleteAllRecords(written[1]);
