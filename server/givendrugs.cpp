@@ -7,26 +7,35 @@ const Giving *GivenDrugs::FormerThere(int drug) const
     const Ledger::Message *const own = ledger_.Last([&](const auto &each) {
         return each.record == beside_ && each.version == ledger_.records.value(beside_).version && each.Counts();
     });
+    const Ledger::Message *const before = own ? ledger_.Last([&](const auto &each) {
+        return each.record == beside_ && each.id < own->id && each.state == Ledger::HasCome;
+    }) : nullptr;
+    const bool moves = before && before->receiver != own->receiver;            // later he knows
     const Giving *const last = ledger_.LastOf(drug, [&](const Giving &each) {
-        const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver);
+        const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver && (moves || !each.isTaken));
         const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
         return isThere && isBeside && !each.hasExpired && isSeen_(each.record);
     });
     return last && (!last->isTaken || last->record == beside_) ? last : nullptr;
 }
 
-QString GivenDrugs::TextOf(const TakenDrug &former)
+QString GivenDrugs::Former(int drug) const
 {
-    const QString dosage = TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
-                                             former.whenNecessary || SaysWhenNecessary(former.dosage));
-    return former.DisplayName() + (dosage.isEmpty() ? QString() : " (" + dosage + ')');
+    const Giving *const there = FormerThere(drug);
+    if (!there)
+        return {};
+    const TakenDrug &former = there->words;
+    QStringList more{TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
+                                       former.whenNecessary || SaysWhenNecessary(former.dosage)),
+                     there->record == beside_ ? there->message->receiverName : QString()};
+    more.removeAll({});
+    return former.DisplayName() + (more.isEmpty() ? QString() : " (" + more.join(", ") + ')');
 }
 
 QStringList GivenDrugs::Former() const
 {
     return ledger_.Names(beside_, [&](const Ledger::Line &line) {
-        const Giving *const former = FormerThere(line.drug);
-        return former && !line.present.isEmpty() ? TextOf(former->words) : QString();       // who has stopped the drug has heard that the pharmacy has it
+        return !line.present.isEmpty() ? Former(line.drug) : QString();         // who has stopped the drug has heard that the pharmacy has it
     });
 }
 
@@ -84,12 +93,13 @@ DateTime GivenDrugs::LastGiven(int drug) const
 
 DateTime GivenDrugs::GivenBeside(int drug) const
 {
-    const Giving *const own = ledger_.LastOf(drug, [&](const Giving &each) { return each.record == beside_; });
     const Ledger::Message *const sent = ledger_.Last([&](const auto &each) { return each.record == beside_; });
-    const bool isToLeave = sent && sent->state != Ledger::HasCome;
+    const bool isToLeave = sent && sent->state != Ledger::HasCome, isGiven = ledger_.LastOf(drug, [&](const Giving &each) { return each.record == beside_; });
+    const QList<Ledger::Line> lines = ledger_.records.value(beside_).lines;
+    const auto line = std::ranges::find(lines, drug, &Ledger::Line::drug);
     DateTime last;
-    for (const Giving &each : Others(drug))
-        if (own && each.time >= own->time && !(isToLeave && each.IsNewSince(sent->id, sent->created)))
+    for (const Giving &each : isGiven && line != lines.end() ? Others(drug) : std::vector<Giving>())
+        if (each.time > Ledger::Time(beside_, line->entry) && !(isToLeave && each.IsNewSince(sent->id, sent->created)))
             last = std::max(last, each.given);
     return last;
 }
@@ -105,6 +115,6 @@ bool GivenDrugs::CanBePutRight() const
 {
     const Ledger::Record record = ledger_.records.value(beside_);
     return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, [&](const Ledger::Line &line) {       // the last one cannot be deleted
-        return line.isOutdated ? IsNeeded(line) : !ledger_.IsInAnother(line);
+        return !ledger_.IsInAnother(line) && (!line.isOutdated || IsNeeded(line));
     });
 }

@@ -17,22 +17,20 @@ public:
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug) const;
+    QString Former(int drug) const;     // with the dosage, since the pharmacy can have the drug in two, and with the pharmacy, where the record has left that
     // When the drug was last given as he takes it, for who writes a new record. That takes the place of what has not left yet, or is to be telephoned, but of no correction.
     DateTime LastGiven(int drug) const;
 
     // Of the record itself
     DateTime GivenBeside(int drug) const;               // when a later one has last given the drug, too. What is still to leave is asked about then
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
-    QStringList Former() const;         // of its drugs, as TextOf has them
+    QStringList Former() const;         // of its drugs
     bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no later record gives it to him
     bool CanBePutRight() const;         // it leaves once new dosages are typed there, and what he takes no more, or gets by another one, is deleted
 
-    static QString TextOf(const TakenDrug &former);     // with the dosage: the pharmacy can have the drug in two
-
 private:
     std::vector<Ledger::Giving> Others(int drug) const; // as he takes it, or perhaps
-    // What a pharmacy has last got of it: by another record, if he takes it otherwise now, or by this one, if that has gone to somebody else since. While it is still
-    // to be sent, nobody knows to whom.
+    // What a pharmacy has last got of it: by another record, if he takes it otherwise now, or by this one, if that goes to somebody else.
     const Ledger::Giving *FormerThere(int drug) const;
 
     const Ledger &ledger_;

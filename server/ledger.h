@@ -63,7 +63,7 @@ public:
         int after = 0;                  // the last message before that: later ones tell it. Asking again moves it only for what somebody has, or is alone. Unknown: INT_MAX
         DateTime knowsUntil;            // when it was written, or asked for after it was sent: what had left by then is no news
         bool isForTelephone = false;    // so it never leaves itself
-        AddressID receiver = {};        // who is to get the form. Somebody else may have it
+        AddressID receiver = {};        // to whom somebody sends it at this moment; else it corrects what anybody has
         QList<Line> lines = {};
     };
     struct Time {

@@ -21,7 +21,7 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT " + WithForm(list) + ", r.LastVersion, f.DeliveryType, f.AddressID, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+    return ("SELECT " + WithForm(list) + ", r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
@@ -154,8 +154,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             }
         if (const auto record = records.find(id); record != records.end() && isNewest) {
             record->lines << line;
-            if (list.forms)
-                std::tie(record->isForTelephone, record->receiver) = std::tuple(rows.Text("DeliveryType") == "T", rows.Get<AddressID>("AddressID"));
+            record->isForTelephone = list.forms && rows.Text("DeliveryType") == "T";
         }
         rows.Next();
     }

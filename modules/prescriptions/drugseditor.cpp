@@ -316,14 +316,16 @@ bool DrugsEditor::SendAgreed(const std::function<bool()> &send) const
 void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
-    QStringList told, rest;
+    QStringList there, told, rest;
     for (const auto &[drug, wasCalledBack] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id, dataRowID);
         const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
         const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
         const QString former = sent.Text("Former");
-        if (!former.isEmpty())
-            told << (sent.Bool("IsToBeCorrected") ? tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(former) : PharmacyGoesOnWith(former));
+        if (sent.Bool("IsToBeCorrected"))
+            told << tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(former);
+        else if (!former.isEmpty())
+            there << former;
         if (mayStillLeave && !own.mayBeHeld)            // else he has heard that the new one waits if the other one has left
             told << Module().IfItLeaves(drug.DisplayName());
         else if (isCalledBack && (!waits.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
@@ -334,6 +336,8 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
             told << Module().OnPaper(drug.DisplayName());
         rest << waits;
     }
+    if (!there.isEmpty())
+        told.prepend(PharmacyGoesOnWith(there.join(", ")));
     told << rest;
     told.removeDuplicates();
     if (!told.isEmpty())

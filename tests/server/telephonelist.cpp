@@ -307,6 +307,28 @@ private slots:
         }
     }
 
+    // He was asked when he typed the new dosage there.
+    void whoOpensTheSecondOfTwoCorrectedFormsIsNotAskedAgain()
+    {
+        Lists clinic;
+        QList<DataRowID> forms;
+        const auto write = [&](DataRowID changed) {
+            SetNow(Now().AddMinutes(1));
+            clinic.Write(changed, 'E');
+            clinic.SendAndFetch();
+            forms << clinic.form;
+        };
+        write({});
+        write({});
+        clinic.Take(0, "1x4");
+        write(forms[0]);
+        const auto isAsked = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], forms[1]).Date("GivenBeside").IsEmpty(); };
+        QVERIFY(isAsked());
+        clinic.Write(forms[1], 'E');
+        clinic.Ask("Prescription");
+        QVERIFY(!isAsked());
+    }
+
     // The patient may have fetched all of the older one.
     void noDrugIsTakenOffAFormForAnOlderOne()
     {
@@ -346,6 +368,16 @@ private slots:
                     QCOMPARE(canBePutRight(), drug + 1 < drugs);
                 }
             }
+
+        // It was called back, and another form has brought its drugs: there they leave in no dosage.
+        Lists clinic;
+        clinic.Write({}, 'E');
+        const DataRowID former = clinic.form;
+        clinic.Send();
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        clinic.Take(0, "1x4");
+        QVERIFY(!clinic.sender->GetSentVersions(clinic.anna, former).Bool("CanBePutRight"));
     }
 
     // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
@@ -597,17 +629,17 @@ private slots:
         clinic.pharmacy = AddressID(8);
         clinic.Write(clinic.form, 'E');
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (1x3), paper");
+        QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), paper");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');
         QCOMPARE(told(), "Dolprov (1x2), paper");
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (1x3), paper");
+        QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), paper");
         clinic.pharmacy = AddressID(7);
         clinic.Write(clinic.form, 'E');
         clinic.Send();                  // what waits for the other one is called back, and leaves all the same
-        QCOMPARE(told(), "Dolprov (1x3), paper");
+        QCOMPARE(told(), "Dolprov (1x3, Apoteket Söder), paper");
     }
 };
 

@@ -1983,34 +1983,9 @@ private slots:
             FocusLine(correction, 0);
             QVERIFY(TypeInLine(correction, "edtDosage", dosage));
             QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
-            const QString told = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.";
-            QCOMPARE(answers.texts.mid(2), moves ? QStringList(told.arg("Dolprov 500 mg (1x3)") + "\r\n" + told.arg("Lipiprov 20 mg (1x1)")) : QStringList());
+            QCOMPARE(answers.texts.mid(2), moves ? QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), "
+                                                               "Lipiprov 20 mg (1x1, Apoteket Norr), and goes on with it. A call can stop that.") : QStringList());
         }
-    }
-
-    // Only there it would be a second prescription of Dolprov.
-    void whoCannotSendTheFormToAnotherPharmacyReadsHowItLeaves()
-    {
-        SendingPrescriber desk;
-        const MessageFolders folders(desk.clinic);
-        QWidget &form = *desk.New("e-Prescription");
-        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x2") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
-        QVERIFY(!folders.Fetch().isEmpty());
-        const int old = desk.Newest("PrescSVForm");
-        const auto renewed = desk.Form()[1].Get<DataRowID>("PrescDataRowID");
-        BecomeYesterdays(desk.clinic);
-        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-        QWidget &renewal = *desk.Copy({{renewed, -1, "A"}});
-        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
-        desk.clinic.Run("UPDATE MessageOut SET ToAddressID = 8");
-        const Answers answers{mrOk, mrYes, mrOk, mrYes};
-        QWidget &moved = *desk.Edit(old);
-        QVERIFY(Type(moved, "EditInfo", "Ring"));
-        Send(moved);
-        QCOMPARE(answers.texts.value(2), "Dolprov 500 mg is already in another prescription. This one is not sent.\r\nStill to be sent: Dolprov 500 mg, Lipiprov 20 mg. "
-                                         "First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription.");
-        FocusLine(moved, 0);
-        QVERIFY(Trigger(moved, "btnDelete") && Send(moved) && folders.Waiting() == 1);
     }
 
     // He takes it as before again: the old prescription was there when this one was written.
@@ -2252,8 +2227,8 @@ private slots:
                 QVERIFY(Trigger(again, "btnDelete") && Send(again));
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
-            const QString told = isDeleted ? goesOn.arg("Dolprov 500 mg (1x3), Lipiprov 20 mg (1x2)") : goesOn.arg("Dolprov 500 mg (1x3)") + "\r\n" + goesOn.arg("Lipiprov 20 mg (1x2)");
-            QVERIFY2(answers.texts.size() == 1 + isDeleted && answers.texts.last() == told, qPrintable(answers.texts.join('|')));
+            QCOMPARE(answers.texts.size(), 1 + isDeleted);
+            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (1x3), Lipiprov 20 mg (1x2)"));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
             QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (1x2)")));
         }
