@@ -329,20 +329,27 @@ private slots:
         QVERIFY(!isAsked());
     }
 
-    // The patient may have fetched all of the older one.
+    // The patient may have fetched all of the older one, unless that has brought more since.
     void noDrugIsTakenOffAFormForAnOlderOne()
     {
         Lists clinic;
+        QList<DataRowID> forms;
         for (const char *const dosage : {"1x2", "1x1"}) {
             clinic.Take(1, dosage);
             SetNow(Now().AddMinutes(1));
             clinic.Write({}, 'E');
             clinic.SendAndFetch();
+            forms << clinic.form;
         }
-        const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("NeededEntries").count(',') + 1; };
+        const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, forms[1]).Text("NeededEntries").count(',') + 1; };
         QCOMPARE(needed(), 2);
         clinic.Take(1, "1x2");
         QCOMPARE(needed(), 2);
+        clinic.Ask("Prescription");
+        clinic.Write(forms[0], 'E', {clinic.taken[0]});
+        clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2", {forms[0]});
+        clinic.SendAndFetch();
+        QCOMPARE(needed(), 1);
     }
 
     // The last drug of a form cannot be deleted there.
