@@ -10,9 +10,9 @@ const Giving *GivenDrugs::FormerThere(int drug) const
     const Ledger::Message *const before = own ? ledger_.Last([&](const auto &each) {
         return each.record == beside_ && each.id < own->id && each.state == Ledger::HasCome;
     }) : nullptr;
-    const bool moves = before && before->receiver != own->receiver;            // later he knows
+    const bool isNews = before && (before->receiver != own->receiver || !before->tells.value(drug).isTaken);
     const Giving *const last = ledger_.LastOf(drug, [&](const Giving &each) {
-        const bool isBeside = each.record != beside_ || (own && each.message && each.message->receiver != own->receiver && (moves || !each.isTaken));
+        const bool isBeside = each.record != beside_ || (isNews && each.message && each.message->receiver != own->receiver);
         const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
         return isThere && isBeside && !each.hasExpired && isSeen_(each.record);
     });

@@ -222,8 +222,11 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (!isNewest)
         return known >= 0 ? 0 : throw ServerError(erModifyNotLastVersion);      // it stays on the list
     // Whoever sends it, and from wherever: the patient would get a drug twice, or otherwise than he takes it now.
-    if (const QString refusal = drugs ? ledger.Refusal(row) : QString(); !refusal.isEmpty())
-        throw Error(refusal);
+    if (const QString refusal = drugs ? ledger.Refusal(row) : QString(); !refusal.isEmpty()) {
+        ledger.records[row].receiver = {};
+        throw Error(!ledger.Refusal(row).isEmpty() ? refusal
+                                                   : refusal + ' ' + QCoreApplication::translate("MessageNetwork", "It can be sent to the pharmacy that has it."));
+    }
     // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
     if (known >= 0 && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.state == Ledger::HasCome; })))
         return 0;

@@ -51,7 +51,8 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
         return true;
     } catch (const Error &refusal) {        // of this record; the user can go on with others
         const Sent sent = GetSent(row, version);
-        MessageDlgDefault(sent.open.isEmpty() ? refusal.Text() : sent.WhoSends(refusal.Text()), mtWarning, mbOK);
+        const bool isForAll = !sent.refusal.isEmpty() || !sent.sentSince.isEmpty();         // else this receiver alone does not get it
+        MessageDlgDefault(isForAll && !sent.open.isEmpty() ? sent.WhoSends(refusal.Text()) : refusal.Text(), mtWarning, mbOK);
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});

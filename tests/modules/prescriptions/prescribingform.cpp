@@ -1988,6 +1988,29 @@ private slots:
         }
     }
 
+    // There it would be a second prescription of Dolprov.
+    void whoCannotSendAFormToAnotherPharmacyReadsWhereItCanGo()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x2") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
+        QVERIFY(!folders.Fetch().isEmpty());
+        const int old = desk.Newest("PrescSVForm");
+        const auto renewed = desk.Form()[1].Get<DataRowID>("PrescDataRowID");
+        BecomeYesterdays(desk.clinic);
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{renewed, -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
+        desk.clinic.Run("UPDATE PrescSetting SET CentralPharmacyList = ''");
+        const Answers answers{mrOk, mrYes, mrOk, mrYes};
+        QWidget &moved = *desk.Edit(old);
+        AnswerDialog([](QWidget &dialog) { Type(dialog, "cmbReciver", "Apoteket Söder"), Trigger(dialog, "btnOK"); });
+        QVERIFY(Type(moved, "EditInfo", "Ring") && Trigger(moved, "btnSave") && !folders.Waiting());
+        QCOMPARE(answers.texts.value(2), "Dolprov 500 mg is already in another prescription. This one is not sent. It can be sent to the pharmacy that has it.");
+        QVERIFY(Send(moved) && folders.Waiting() == 1);
+    }
+
     // He takes it as before again: the old prescription was there when this one was written.
     void whoCorrectsAFormIsNotAskedAboutAnOlderOne()
     {
