@@ -11,12 +11,15 @@ const Giving *GivenDrugs::FormerThere(int drug) const
         return each.record == beside_ && each.id < own->id && each.state == Ledger::HasCome;
     }) : nullptr;
     const bool isNews = before && (before->receiver != own->receiver || !before->tells.value(drug).isTaken);
-    const Giving *const last = ledger_.LastOf(drug, [&](const Giving &each) {
-        const bool isBeside = each.record != beside_ || (isNews && each.message && each.message->receiver != own->receiver);
-        const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
-        return isThere && isBeside && !each.hasExpired && isSeen_(each.record);
-    });
-    return last && (!last->isTaken || last->record == beside_) ? last : nullptr;
+    const auto last = [&](const std::function<bool(const Giving &)> &that) {
+        return ledger_.LastOf(drug, [&](const Giving &each) {
+            const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
+            return isThere && !each.hasExpired && that(each);
+        });
+    };
+    const Giving *const left = last([&](const Giving &each) { return isNews && each.record == beside_ && each.message && each.message->receiver != own->receiver; });
+    const Giving *const other = last([&](const Giving &each) { return each.record != beside_ && isSeen_(each.record); });
+    return left ? left : other && !other->isTaken ? other : nullptr;
 }
 
 QString GivenDrugs::Former(int drug) const

@@ -648,6 +648,21 @@ private slots:
         clinic.Send();                  // what waits for the other one is called back, and leaves all the same
         QCOMPARE(told(), "Dolprov (1x3, Apoteket Söder), paper");
     }
+
+    // Dolprov is taken off the form that moves, since the new pharmacy has it by another one.
+    void aNewerPrescriptionHidesNothingOfWhatTheFirstPharmacyKeeps()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        const DataRowID form = clinic.form;
+        clinic.pharmacy = AddressID(8);
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.SendAndFetch();
+        clinic.Write(form, 'E', {clinic.taken[1]});
+        clinic.Send();
+        QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former"), "Dolprov (1x3, Apoteket Norr)");
+    }
 };
 
 TEST_CLASS(TestTelephoneList)
