@@ -92,6 +92,7 @@ TZVPrescSvSend::TZVPrescSvSend(QWidget *owner, const TZVParty &party, const Send
     const auto stored = TZVPrescriptionSettings::Load();
     edFee->setValue(stored.prescriberFee);
     edFee->setEnabled(false);
+    cbPrescFee->setEnabled(!request.fee);
     cbReminder->setEnabled(bool(request.printReminder));
     cbReminder->setChecked(request.printReminder && stored.msgReminder);
     cbDeliveryLoc->setEnabled(!onlyOrdinary_);

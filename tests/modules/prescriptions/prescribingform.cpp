@@ -2005,7 +2005,10 @@ private slots:
         desk.clinic.Run("UPDATE PrescSetting SET CentralPharmacyList = ''");
         const Answers answers{mrOk, mrYes, mrOk, mrYes};
         QWidget &moved = *desk.Edit(old);
-        AnswerDialog([](QWidget &dialog) { Type(dialog, "cmbReciver", "Apoteket Söder"), Trigger(dialog, "btnOK"); });
+        AnswerDialog([](QWidget &dialog) {
+            QVERIFY(!dialog.findChild<QWidget *>("cbPrescFee")->isEnabled());          // the stored form keeps its own
+            Type(dialog, "cmbReciver", "Apoteket Söder"), Trigger(dialog, "btnOK");
+        });
         QVERIFY(Type(moved, "EditInfo", "Ring") && Trigger(moved, "btnSave") && !folders.Waiting());
         QCOMPARE(answers.texts.value(2), "Dolprov 500 mg is already in another prescription. This one is not sent. It can be sent to the pharmacy that has it.");
         QVERIFY(Send(moved) && folders.Waiting() == 1);
