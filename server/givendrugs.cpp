@@ -37,9 +37,15 @@ QString GivenDrugs::Former(int drug) const
 
 QStringList GivenDrugs::Former() const
 {
-    return ledger_.Names(beside_, [&](const Ledger::Line &line) {
+    QStringList drugs = ledger_.Names(beside_, [&](const Ledger::Line &line) {
         return !line.present.isEmpty() ? Former(line.drug) : QString();         // who has stopped the drug has heard that the pharmacy has it
     });
+    for (const Giving &each : ledger_.givings)          // also what was taken off the record when it went to another one
+        if (const Giving *const left = FormerThere(each.drug); left && left->record == beside_ && !ledger_.Has(beside_, each.drug))
+            drugs << Former(each.drug);
+    drugs.sort();
+    drugs.removeDuplicates();
+    return drugs;
 }
 
 GivenDrugs::Fate GivenDrugs::FateOf(int drug) const

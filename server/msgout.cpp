@@ -224,8 +224,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     // Whoever sends it, and from wherever: the patient would get a drug twice, or otherwise than he takes it now.
     if (const QString refusal = drugs ? ledger.Refusal(row) : QString(); !refusal.isEmpty()) {
         ledger.records[row].receiver = {};
-        throw Error(!ledger.Refusal(row).isEmpty() ? refusal
-                                                   : refusal + ' ' + QCoreApplication::translate("MessageNetwork", "It can be sent to the pharmacy that has it."));
+        const Ledger::Message *const there = ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+        throw Error(!there || !ledger.Refusal(row).isEmpty() ? refusal
+                    : refusal + ' ' + QCoreApplication::translate("MessageNetwork", "It can go to %1 (\"Edit\").").arg(there->receiverName));
     }
     // A colleague may have sent it meanwhile, or taken it off the list. Or the receiver has got what was to be called back: then it waits for somebody who has read that.
     if (known >= 0 && (!ledger.IsToSend(row) || ledger.Last([&](const auto &each) { return each.id > known && each.record == row && each.state == Ledger::HasCome; })))

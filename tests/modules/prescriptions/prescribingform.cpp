@@ -2010,7 +2010,7 @@ private slots:
             Type(dialog, "cmbReciver", "Apoteket Söder"), Trigger(dialog, "btnOK");
         });
         QVERIFY(Type(moved, "EditInfo", "Ring") && Trigger(moved, "btnSave") && !folders.Waiting());
-        QCOMPARE(answers.texts.value(2), "Dolprov 500 mg is already in another prescription. This one is not sent. It can be sent to the pharmacy that has it.");
+        QCOMPARE(answers.texts.value(2), "Dolprov 500 mg is already in another prescription. This one is not sent. It can go to Apoteket Norr (\"Edit\").");
         QVERIFY(Send(moved) && folders.Waiting() == 1);
     }
 
