@@ -115,7 +115,7 @@ DateTime GivenDrugs::GivenBeside(int drug) const
 
 bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
 {
-    return !line.present.isEmpty() && !ledger_.HasComeSince(line) && !ledger_.LastOf(line.drug, [&](const Giving &each) {
+    return !line.present.isEmpty() && !ledger_.LastOf(line.drug, [&](const Giving &each) {
         return each.record != beside_ && each.time > Ledger::Time(beside_, line.entry) && ledger_.Gives(each);
     });
 }

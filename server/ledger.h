@@ -120,7 +120,6 @@ public:
     bool IsInAnother(const Line &line) const;
     // The drugs that another record has told, or an older one brought, since it came back, or since somebody asked for it.
     QStringList HasComeSince(DataRowID record) const;
-    bool HasComeSince(const Line &line) const;
     QStringList StillOpen(DataRowID record) const;      // without these, which leave again only when the user says so
 
     // The outbox
@@ -138,6 +137,7 @@ public:
 private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
+    bool HasComeSince(const Line &line) const;
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
 

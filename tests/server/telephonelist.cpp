@@ -329,7 +329,7 @@ private slots:
         QVERIFY(!isAsked());
     }
 
-    // The patient may have fetched all of the older one, unless that has brought more since.
+    // Even if that has brought more since: of two forms one always keeps the drug, also when both are corrected before either leaves.
     void noDrugIsTakenOffAFormForAnOlderOne()
     {
         Lists clinic;
@@ -349,7 +349,7 @@ private slots:
         clinic.Write(forms[0], 'E', {clinic.taken[0]});
         clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2", {forms[0]});
         clinic.SendAndFetch();
-        QCOMPARE(needed(), 1);
+        QCOMPARE(needed(), 2);
     }
 
     // The last drug of a form cannot be deleted there.
