@@ -10,7 +10,7 @@ const Giving *GivenDrugs::FormerThere(int drug) const
     const Ledger::Message *const before = own ? ledger_.Last([&](const auto &each) {
         return each.record == beside_ && each.id < own->id && each.state == Ledger::HasCome;
     }) : nullptr;
-    const bool isNews = before && (before->receiver != own->receiver || !before->tells.value(drug).isTaken);
+    const bool isNews = before && (before->receiver != own->receiver || (before->tells.contains(drug) && !before->tells[drug].isTaken));
     const auto last = [&](const std::function<bool(const Giving &)> &that) {
         return ledger_.LastOf(drug, [&](const Giving &each) {
             const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;

@@ -662,7 +662,12 @@ private slots:
         clinic.Write(form, 'E', {clinic.taken[1]});
         clinic.Send();
         QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former"), "Dolprov (1x3, Apoteket Norr)");
-        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, form).Text("Former"), "Dolprov (1x3, Apoteket Norr), Lipiprov (1x1, Apoteket Norr)");
+        const auto told = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Text("Former"); };
+        QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), Lipiprov (1x1, Apoteket Norr)");
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Write(form, 'E', {clinic.taken[1]});
+        clinic.Send();
+        QCOMPARE(told(), "");           // he knows
     }
 };
 
