@@ -24,7 +24,7 @@ Sent GetSent(DataRowID row, int version)
         for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
             *entries << DataRowID(entry.toInt());
     if (rows.Bool("CanBePutRight"))
-        sent.howItLeaves = Outputs::tr("First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription.");
+        sent.howItLeaves = Outputs::tr("First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.");
     for (; !rows.Eof(); rows.Next()) {
         sent.isCalledBack = rows.Bool("CalledBack");
         if (!rows.IsNull("AckRecv"))

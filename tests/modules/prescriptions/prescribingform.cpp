@@ -965,7 +965,7 @@ private slots:
             QCOMPARE(answers.texts, QStringList(isStopped ? "Lipiprov 20 mg has been discontinued. Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
                                                             "Correct the other one if the pharmacy has to know of the change."
                                                           : "Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
-                                                            "First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription."));
+                                                            "First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription."));
             QWidget &rest = *desk.Edit(canceled);
             FocusLine(rest, 0);
             QVERIFY(isStopped || (Trigger(rest, "btnDelete") && Send(rest) && folders.Waiting() == 1));
@@ -1641,7 +1641,7 @@ private slots:
     void whoCorrectsAnAmountThatIsRefusedCanDoWhatHeReads()
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
-                      edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in another prescription.",
+                      edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.",
                       waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
