@@ -2,23 +2,24 @@
 
 using Giving = Ledger::Giving;
 
+namespace {
+bool IsThere(const Giving &giving)
+{
+    return giving.state == Ledger::HasCome || giving.state == Ledger::Telephoned || giving.state == Ledger::PerhapsSent;
+}
+}
+
 const Giving *GivenDrugs::FormerThere(int drug) const
 {
-    const Ledger::Message *const own = ledger_.Last([&](const auto &each) {
-        return each.record == beside_ && each.version == ledger_.records.value(beside_).version && each.Counts();
+    const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
+    const bool isSentSo = before && now->version == ledger_.records.value(beside_).version;
+    const bool isNews = isSentSo && (before->receiver != now->receiver || (before->tells.contains(drug) && !before->tells[drug].isTaken));
+    const Giving *const left = ledger_.LastOf(drug, [&](const Giving &each) {
+        return isNews && each.record == beside_ && each.state == Ledger::HasCome && !each.hasExpired && each.message->receiver != now->receiver;
     });
-    const Ledger::Message *const before = own ? ledger_.Last([&](const auto &each) {
-        return each.record == beside_ && each.id < own->id && each.state == Ledger::HasCome;
-    }) : nullptr;
-    const bool isNews = before && (before->receiver != own->receiver || (before->tells.contains(drug) && !before->tells[drug].isTaken));
-    const auto last = [&](const std::function<bool(const Giving &)> &that) {
-        return ledger_.LastOf(drug, [&](const Giving &each) {
-            const bool isThere = each.state == Ledger::HasCome || each.state == Ledger::Telephoned || each.state == Ledger::PerhapsSent;
-            return isThere && !each.hasExpired && that(each);
-        });
-    };
-    const Giving *const left = last([&](const Giving &each) { return isNews && each.record == beside_ && each.message && each.message->receiver != own->receiver; });
-    const Giving *const other = last([&](const Giving &each) { return each.record != beside_ && isSeen_(each.record); });
+    const Giving *const other = ledger_.LastOf(drug, [&](const Giving &each) {
+        return IsThere(each) && !each.hasExpired && each.record != beside_ && isSeen_(each.record);
+    });
     return left ? left : other && !other->isTaken ? other : nullptr;
 }
 
@@ -40,8 +41,8 @@ QStringList GivenDrugs::Former() const
     QStringList drugs = ledger_.Names(beside_, [&](const Ledger::Line &line) {
         return !line.present.isEmpty() ? Former(line.drug) : QString();         // who has stopped the drug has heard that the pharmacy has it
     });
-    for (const Giving &each : ledger_.givings)          // also what was taken off the record when it went to another one
-        if (const Giving *const left = FormerThere(each.drug); left && left->record == beside_ && !ledger_.Has(beside_, each.drug))
+    for (const Giving &each : ledger_.givings)          // also what was taken off the record when it moved
+        if (each.record == beside_ && &each == FormerThere(each.drug) && !ledger_.Has(beside_, each.drug))
             drugs << Former(each.drug);
     drugs.sort();
     drugs.removeDuplicates();
@@ -113,11 +114,28 @@ DateTime GivenDrugs::GivenBeside(int drug) const
     return last;
 }
 
+bool GivenDrugs::IsLater(const Giving &giving, const Ledger::Time &time) const
+{
+    return giving.record != beside_ && giving.time > time && !(giving.message && giving.message->isWithdrawn);
+}
+
 bool GivenDrugs::IsNeeded(const Ledger::Line &line) const
 {
     return !line.present.isEmpty() && !ledger_.LastOf(line.drug, [&](const Giving &each) {
-        return each.record != beside_ && each.time > Ledger::Time(beside_, line.entry) && ledger_.Gives(each);
+        return IsLater(each, Ledger::Time(beside_, line.entry)) && ledger_.Gives(each);
     });
+}
+
+QStringList GivenDrugs::Lost() const
+{
+    QStringList lost;
+    for (const Giving &each : ledger_.givings) {
+        const auto isLater = [&](const Giving &other) { return IsLater(other, each.time) && !other.hasExpired && (IsThere(other) || other.state == Ledger::OnPaper); };
+        if (each.record == beside_ && IsThere(each) && !each.hasExpired && ledger_.IsTaken(each.drug) && !ledger_.Has(beside_, each.drug) && !ledger_.LastOf(each.drug, isLater))
+            lost << each.words.DisplayName();
+    }
+    lost.removeDuplicates();            // two pharmacies can have it by this one
+    return lost;
 }
 
 bool GivenDrugs::CanBePutRight() const

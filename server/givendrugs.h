@@ -9,7 +9,7 @@ public:
     GivenDrugs(const Ledger &ledger, const IsSeen &isSeen, DataRowID beside = {}) : ledger_(ledger), isSeen_(isSeen), beside_(beside) {}
 
     struct Fate {
-        TakenDrug former;               // as the pharmacy has it and goes on with it, when the patient takes it otherwise now
+        TakenDrug former;               // as the pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved
         bool isToBeCorrected = false;   // by a message that waits
         bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
@@ -24,13 +24,16 @@ public:
     // Of the record itself
     DateTime GivenBeside(int drug) const;               // when a later one has last given the drug, too. What is still to leave is asked about then
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
-    QStringList Former() const;         // of its drugs
+    QStringList Former() const;         // of its drugs, and of those that were taken off it when it moved
     bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no later record gives it to him
+    QStringList Lost() const;           // drugs that it has brought, but has no more, and that he takes, but has got by no later one yet
     bool CanBePutRight() const;         // it leaves once new dosages are typed there, and what he takes no more, or gets by another one, is deleted
 
 private:
-    std::vector<Ledger::Giving> Others(int drug) const; // as he takes it, or perhaps
-    // What a pharmacy has last got of it: by another record, if he takes it otherwise now, or by this one, if that goes to somebody else.
+    bool IsLater(const Ledger::Giving &giving, const Ledger::Time &time) const;         // by another record that still stands
+    std::vector<Ledger::Giving> Others(int drug) const; // as he takes it
+    // What a pharmacy goes on with. A record that moves to another one leaves its drugs at the first: whoever sends it reads so then, and once more when the patient
+    // takes the drug otherwise. Else it is what another record has last brought, if he takes that otherwise now.
     const Ledger::Giving *FormerThere(int drug) const;
 
     const Ledger &ledger_;

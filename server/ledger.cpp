@@ -102,7 +102,7 @@ int Ledger::WrittenAfter(DataRowID id) const
 bool Ledger::IsInAnother(const Line &line) const
 {
     const Record &record = *records.find(line.record);
-    const Message *const last = Last([&](const Message &each) { return each.record == line.record && each.Counts(); });
+    const Message *const last = Sent(line.record);
     const bool isCorrection = last && !record.isAlone && (!record.receiver || last->receiver == record.receiver);
     return !isCorrection && IsTold(line, last ? last->id : WrittenAfter(line.record));
 }

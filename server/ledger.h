@@ -43,6 +43,7 @@ public:
         QString receiverName;
         DateTime created, left;
         State state = Waits;
+        bool isWithdrawn = false;       // its record was deleted, so somebody calls the receiver
         QHash<int, Prescribed> tells = {};      // each drug, by its number
 
         bool Counts() const { return state == Waits || state == HasCome; }
@@ -102,11 +103,13 @@ public:
     std::vector<Giving> givings;
 
     const Message *Last(const std::function<bool(const Message &)> &that) const;
+    const Message *Sent(DataRowID id, int before = INT_MAX) const { return Last([=](const auto &each) { return each.record == id && each.id < before && each.Counts(); }); }
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
     const Giving *LastOf(int drug, const std::function<bool(const Giving &)> &that) const;
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
+    bool IsTaken(int drug) const { return taken_.contains(drug); }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 

@@ -64,14 +64,16 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &about)
         if (record.lines.isEmpty())
             record.lines = {{{.entry = id.value}, id, id.value, {}, {id.value}}};
     for (Recordset rows = store.Read("SELECT m.MsgOutID, s.DataRowID, s.Version, m.CreatedBy, m.ToAddressID, m.AddressName, s.MsgCreated, m.AckRecv, "
-                                     "m.AppAckError, m.Canceled, m.FileID, t.ToldID FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                     "m.AppAckError, m.Canceled, m.FileID, t.ToldID, d.Deleted FROM SentVersion s JOIN MessageOut m ON m.MsgOutID = s.MsgOutID "
+                                     "JOIN DataRow d ON d.DataRowID = s.DataRowID "
                                      "LEFT JOIN Tells t ON t.MsgOutID = m.MsgOutID WHERE s.DataRowID IN (SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? "
                                      "UNION SELECT o.DataRowID FROM Tells d JOIN SentVersion o ON o.MsgOutID = d.MsgOutID WHERE d.ToldID IN ?) ORDER BY m.MsgOutID",
                                      {these, SqlValue::List(drugs_.keys())}); !rows.Eof(); rows.Next()) {
         if (messages.empty() || messages.back().id != rows.Int(0))
             messages.push_back({rows.Int(0), rows.Get<DataRowID>(1), rows.Int(2), rows.Get<UserDataID>(3), rows.Get<AddressID>(4), rows.Text(5), rows.Date(6),
                                 rows.Date(7),
-                                rows.Bool(8) ? Refused : !rows.IsNull(7) ? HasCome : !rows.Bool(9) ? Waits : rows.IsNull(10) ? CalledBack : MayStillLeave});
+                                rows.Bool(8) ? Refused : !rows.IsNull(7) ? HasCome : !rows.Bool(9) ? Waits : rows.IsNull(10) ? CalledBack : MayStillLeave,
+                                rows.Bool(12)});
         if (!rows.IsNull(11)) {
             int &newest = messages.back().tells[DrugOf(rows.Int(11))].entry;
             newest = std::max(newest, rows.Int(11));

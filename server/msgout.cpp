@@ -180,7 +180,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
-    const bool isSent = ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+    const bool isSent = ledger.Sent(row);
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
@@ -224,7 +224,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     // Whoever sends it, and from wherever: the patient would get a drug twice, or otherwise than he takes it now.
     if (const QString refusal = drugs ? ledger.Refusal(row) : QString(); !refusal.isEmpty()) {
         ledger.records[row].receiver = {};
-        const Ledger::Message *const there = ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+        const Ledger::Message *const there = ledger.Sent(row);
         throw Error(!there || !ledger.Refusal(row).isEmpty() ? refusal
                     : refusal + ' ' + QCoreApplication::translate("MessageNetwork", "It can go to %1 (\"Edit\").").arg(there->receiverName));
     }
@@ -241,6 +241,9 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     // A former prescription of it may have left while he was choosing the receiver.
     if (const QString since = ledger.HasComeSince(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 is already in another prescription. This one is not sent.").arg(since));
+    // What waits can be cancelled, and then no pharmacy would have the drug that was deleted here because of it.
+    if (const QString lost = GivenDrugs(ledger, [](DataRowID) { return true; }, row).Lost().join(", "); !lost.isEmpty())
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 was deleted on this prescription, but no later one of it has left yet. This one can be sent afterwards. If none is on its way, use \"New form/Copy\" on the medication list.").arg(lost));
     const int id = CreateMessage(call, message);
     Ledger::Message next{.id = id, .record = row, .receiver = message.address};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});
@@ -279,7 +282,7 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
         throw ServerError(erDataRowDeleted);
     // What somebody has of it can leave again, and a drug that is sent alone, when the user has said so. Else what others have told since is told.
     const Ledger ledger(store, {row});
-    const bool isThere = ledger.Last([&](const auto &each) { return each.record == row && each.Counts(); });
+    const bool isThere = ledger.Sent(row);
     const int after = isThere || ledger.IsAlone(row) ? record.Int("Last") : std::min(record.Int("Last"), ledger.WrittenAfter(row));
     // Who tries once more has not heard yet what has left since the first time.
     const bool isAgain = !record.IsNull("AfterMsgOutID") && record.Int("AfterMsgOutID") == after;

@@ -859,7 +859,7 @@ private slots:
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
         } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", "B"}, {"PFPC", "GC"},
                        {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
-                       {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-AF", ""}, {"PF-BF", "G"}, {"WPT", "CP"},
+                       {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
                        {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "", ""}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},
@@ -869,7 +869,7 @@ private slots:
                        {"PFDP", nullptr, nullptr, "Penprov"}, {"PFDPC", nullptr, nullptr, "Penprov"}, {"PFDPFR", nullptr, nullptr, "Penprov"},
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
-                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-AFD", ""}, {"PF-BFD", "F"},
+                       {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-PFAFD", "F"}, {"PF-PFBFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BCPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
                        {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|FS"}, {"PFKP", "F"}};
@@ -1068,6 +1068,7 @@ private slots:
                         rows.Save(type, row, lines);
                     });
                 };
+                office.Change(entries, other, [&](DataRows &rows, const RecordClass &list, Recordset &) { rows.Cancel(list, other, 1, UserID(12), Now(), {}); });
                 write(other, {});
                 const char *const type = Office::MessageType(forms);
                 const int second = office.SendRecord(form, type);

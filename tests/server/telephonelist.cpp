@@ -112,7 +112,7 @@ private slots:
         row("PDAW", "", "Lipiprov");
         // A drug that was taken off the form, and is there again, the patient gets since then.
         row("PYAW", "", "Lipiprov");
-        row("EFVFAB", "", "Dolprov");
+        row("EFPVFAB", "", "Dolprov");
         // Nor when an old e-prescription was corrected to its dosage.
         row("EFDABF", "", "Lipiprov");
         row("EFDTBFZZ", "er");
@@ -341,15 +341,44 @@ private slots:
             clinic.SendAndFetch();
             forms << clinic.form;
         }
-        const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, forms[1]).Text("NeededEntries").count(',') + 1; };
-        QCOMPARE(needed(), 2);
+        const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, forms[1]).Text("NeededEntries"); };
+        const QString both = QString("%1,%2").arg(clinic.taken[0].value).arg(clinic.taken[1].value);
+        QCOMPARE(needed(), both);
         clinic.Take(1, "1x2");
-        QCOMPARE(needed(), 2);
+        QCOMPARE(needed(), both);
         clinic.Ask("Prescription");
-        clinic.Write(forms[0], 'E', {clinic.taken[0]});
+        clinic.Write(forms[0], 'E');
         clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2", {forms[0]});
         clinic.SendAndFetch();
-        QCOMPARE(needed(), 2);
+        QCOMPARE(needed(), QString::number(clinic.taken[0].value));         // the other one has the new dosage now
+    }
+
+    // The renewal that was to bring it is cancelled while a colleague deletes it on the older form.
+    void aDrugThatNoOtherFormGivesIsNotTakenFromThePharmacy()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        const DataRowID older = clinic.form;
+        clinic.SendAndFetch();
+        SetNow(Now().AddMinutes(1));
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Send();
+        clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
+        clinic.Write(older, 'E', {clinic.taken[1]});
+        for (const AddressID pharmacy : {AddressID(8), AddressID(7)}) {
+            clinic.pharmacy = pharmacy;
+            QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
+        }
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Send();
+        const DataRowID newer = std::exchange(clinic.form, older);
+        QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
+        QVERIFY(!clinic.network.Fetch().isEmpty());
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {newer});
+        QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());         // somebody is to call the pharmacy about that one
+        clinic.Run("UPDATE DataRow SET Deleted = 0 WHERE DataRowID = ?", {newer});
+        clinic.Take(0, "1x4");          // the former dosage is there
+        clinic.SendAndFetch();
     }
 
     // The last drug of a form cannot be deleted there.
@@ -442,7 +471,7 @@ private slots:
             case 'G': clinic.Take(1, "1x1", "20 mg"); break;
             case 'E':
                 clinic.Write({}, 'E', {clinic.taken[1]});
-                clinic.Send();
+                clinic.SendAndFetch();
                 break;
             case 'P':
             case 'T': clinic.Write({}, step.toLatin1(), {clinic.taken[1]}); break;
