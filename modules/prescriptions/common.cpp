@@ -82,10 +82,10 @@ bool IsOnPurpose(const QStringList &question)
     return MessageDlgHelp(question.join("\r\n"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
-bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now, const TakenDrug &next)
+bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now, const TakenDrug &next, const QString &why)
 {
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
-    QStringList question{Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug)};
+    QStringList question{!why.isEmpty() ? why : Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug)};
     const auto text = [](const TakenDrug &taken) {
         return DrugDisplayName(taken.name, taken.strength, taken.strengthUnit, taken.strengthNum) + ", " + DosageInList({}, taken.dosage, taken.whenNecessary);
     };

@@ -29,8 +29,8 @@ QString DispensesText(int dispensings, int interval, const QString &letter);    
 QString NumberToWord(int number);                           // of 1 to 12; else in digits, for paper must not be silent about it
 
 bool IsOnPurpose(const QStringList &question);              // its lines. Enter answers No
-// Asks when it is copied from a form that was written before; "now" ends then, and "next" comes in its place.
-bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now = {}, const TakenDrug &next = {});
+// Asks when it is copied from a form that was written before; "now" ends then, and "next" comes in its place. "why": what is known of its present dosage
+bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now = {}, const TakenDrug &next = {}, const QString &why = {});
 
 // A list of the send settings: address ids, one a line.
 bool IsInPharmacyList(const QString &list, AddressID address);

@@ -185,9 +185,11 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     for (DrugLine *const line : lines) {
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
-        if (question == hasMovedOn) {
+        const std::optional<PrescEntry> now = LastOf(list, line->Listed.id);
+        const bool wouldBeSecond = question == prescribesFormer && line->Origin != loFormLine && !HiddenDosage(line->Listed.name, now).isEmpty();
+        if (question == hasMovedOn || wouldBeSecond) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
-            return TellMovedOn(line->Listed, FindIn(list, line->Listed.id, &PrescEntry::id)), false;
+            return TellMovedOn(line->Listed, now), false;
         }
         if (question == correctsFormer)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
@@ -204,9 +206,10 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     return (notTold.isEmpty()
             || IsOnPurpose(QStringList{tr("The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
-           && std::ranges::all_of(former, [this](const DrugLine *line) {
+           && std::ranges::all_of(former, [&](const DrugLine *line) {
                   return Agrees(*line, [&] {
-                      return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line));
+                      return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line),
+                                                HiddenDosage(line->Listed.name, LastOf(list, line->Listed.id)));
                   });
               });
 }
@@ -255,11 +258,18 @@ bool DrugsEditor::Agrees(const DrugLine &line, const std::function<bool()> &ask)
     return agrees;
 }
 
+// Empty unless the drug goes on in a dosage that another unit keeps private: the list offers no other row of it.
+QString DrugsEditor::HiddenDosage(const QString &drug, const std::optional<PrescEntry> &now)
+{
+    return now && now->IsStopped() && !now->IsOver()
+               ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(drug, FrameData()->GetUser(now->doseChangedBy).name) : QString();
+}
+
 void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now)
 {
-    const bool isHidden = now && now->IsStopped() && !now->IsOver();           // the list offers no other row of it
+    const QString hidden = HiddenDosage(opened.name, now);
     MessageDlgDefault(!now ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(opened.name + ' ' + opened.strength)
-                      : isHidden ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(opened.name, FrameData()->GetUser(now->doseChangedBy).name)
+                      : !hidden.isEmpty() ? hidden
                       : !IsNew() && Module().IsForm(stored_) && !now->IsDiscontinued()            // here nobody can choose it
                           ? tr("%1 has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list.").arg(opened.name)
                           : Module().HasMovedOn(opened.name, *now),

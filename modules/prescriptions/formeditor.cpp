@@ -75,7 +75,7 @@ bool FormEditor::AddCopy(const RecordRows &record, const TPrescCopyRec &copy)
     const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : copy.kind == "A" ? loCopiedCurrent : loCopiedExpired;
     const auto entry = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
     if (record.Bool("Deleted") || (origin == loCopiedCurrent && entry.IsStopped()))
-        return TellMovedOn(entry, FindIn(Module().ReadList(), entry.id, &PrescEntry::id).value_or(entry)), true;        // the list was not up to date
+        return TellMovedOn(entry, LastOf(Module().ReadList(), entry.id).value_or(entry)), true;        // the list was not up to date
     const auto done = qScopeGuard([this] { missingDrug_.reset(); });           // the form has no such line
     return LoadLines(record, copy.sortOrder, origin);
 }
@@ -106,6 +106,10 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
                                          : Module().WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
         const bool isFormer = last ? !last->IsSameDrug(stored.drug) || !IsSameDose(last->Taken(), {stored.drug.dosage, {}, stored.whenNecessary})
                                    : isLine && stored.line.entry;
+        if (const auto now = LastOf(list, stored.entry.id); IsNew() && !taken && !HiddenDosage(stored.drug.name, now).isEmpty()) {
+            TellMovedOn(stored.entry, now);             // a new entry would be a second one
+            continue;
+        }
         if (isFormer && !MayPrescribeFormer(stored.drug.name, taken, {stored.drug, stored.whenNecessary}))
             continue;
         if (taken) {                    // with a second entry the patient would take it twice

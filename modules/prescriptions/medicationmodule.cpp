@@ -61,9 +61,7 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
 // show it when another unit keeps it private.
 std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, const PrescEntry &opened)
 {
-    std::optional<PrescEntry> taken;
-    for (auto next = FindIn(list, opened.id, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
-        taken = next;
+    const std::optional<PrescEntry> taken = LastOf(list, opened.id);
     if (taken && !taken->IsStopped())
         return taken;
     // Behind a dosage that another unit keeps private only the origin leads on, and to the former one when it was deleted: that may be taken again. Alone it

@@ -34,7 +34,7 @@ const std::pair<char, QString> questions[] = {
 // From: an entry of the list, a form, or what is copied onto a new one: a current drug, one that has ended, a line of a form. "told": the pharmacy hears of the
 // form (by telephone, which reads out only what the list has, or on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
 // List: the drug as it was prescribed (1 tablet, 20 mg), corrected (2 tablets), with another strength (40 mg), changed (2 tablets take its place; hidden:
-// another unit keeps them private), both (2 tablets beside it, of one origin: it belongs to another unit), split (the same, and that unit has changed its
+// another unit keeps them private; far: behind 3 tablets), both (2 tablets beside it, of one origin: it belongs to another unit), split (the same, and that unit has changed its
 // dosage to 3 tablets), stopped, prescribed anew (2 tablets), past its end, or unknown to the form (unlisted). With "+" a colleague does that while the editor is open.
 // What follows when the drug stays as it is shown, then for "2 tabletter", "3 tabletter", "40 mg" and another name: what is asked (before "/" when the
 // editor opens), and the list when all is answered by Yes. "(1)2": 1 tablet before, 2 now; "*" another strength, "'" another name; "!": nothing is saved.
@@ -80,7 +80,8 @@ constexpr Row table[] = {
     {"form", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* (1)2+1'"},
     {"form", "split", "(1)3+2 e:(1)(3)2+2 (1)3+2 e:(1)(3)2+1* e:(1)(3)2+1'"},
     {"form", "anew", "(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
-    {"form", "hidden stopped +hidden +stopped", "(1) f:(1) f:(1) f:(1) f:(1)"},
+    {"form", "stopped +stopped", "(1) f:(1) f:(1) f:(1) f:(1)"},
+    {"form", "hidden +hidden", "(1) h:(1) h:(1) h:(1) h:(1)"},
     {"form", "+deleted", "- f:- f:- f:- f:-"},
     {"form", "unlisted", "1 1 1 1 1"},
     {"told form", "same ended +comment +ended", "1 (1)2 (1)3 (1)1* (1)1'"},
@@ -90,7 +91,8 @@ constexpr Row table[] = {
     {"told form", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* (1)2+1'"},
     {"told form", "split", "f:(1)3+2 e:(1)(3)2+2 (1)3+2 e:(1)(3)2+1* e:(1)(3)2+1'"},
     {"told form", "anew", "f:(1)2 f:(1)2 f:(1)2 f:(1)2 f:(1)2"},
-    {"told form", "hidden stopped +hidden +stopped", "f:(1) f:(1) f:(1) f:(1) f:(1)"},
+    {"told form", "stopped +stopped", "f:(1) f:(1) f:(1) f:(1) f:(1)"},
+    {"told form", "hidden +hidden", "h:(1) h:(1) h:(1) h:(1) h:(1)"},
     {"told form", "+deleted", "f:- f:- f:- f:- f:-"},
     {"told form", "unlisted", "1 1 1 1 1"},
     {"told telephone form", "same ended +comment +ended", "1 (1)2 (1)3 (1)1* (1)1'"},
@@ -111,7 +113,8 @@ constexpr Row table[] = {
     {"kept form", "both", "1+2 p:(1)2+2 p:(1)2+3 p:(1)2+1* p:(1)2+1'"},
     {"kept form", "split", "(1)3+2 pe:(1)(3)2+2 p:(1)3+2 pe:(1)(3)2+1* pe:(1)(3)2+1'"},
     {"kept form", "anew", "(1)2 pf:(1)2 pf:(1)2 pf:(1)2 pf:(1)2"},
-    {"kept form", "hidden stopped +hidden +stopped", "(1) pf:(1) pf:(1) pf:(1) pf:(1)"},
+    {"kept form", "stopped +stopped", "(1) pf:(1) pf:(1) pf:(1) pf:(1)"},
+    {"kept form", "hidden +hidden", "(1) ph:(1) ph:(1) ph:(1) ph:(1)"},
     {"kept form", "+deleted", "- pf:- pf:- pf:- pf:-"},
     {"kept form", "unlisted", "1 p:1 p:1 p:1 p:1"},
     {"renewal", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
@@ -130,11 +133,11 @@ constexpr Row table[] = {
     {"expired", "corrected", "2 2 (2)3 (2)2* i:(2)2'"},
     {"expired", "strength", "1* (1*)2* (1*)3* 1* i:(1*)1*'"},
     {"expired", "changed anew", "e/(1)(2)1 e/(1)2 e/(1)(2)3 e/(1)(2)1* e/i:(1)(2)1'"},
-    {"expired", "hidden stopped", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
+    {"expired", "stopped", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
     {"expired", "ended", "1+1 1+2 1+3 1+1* 1+1'"},
     {"expired", "+corrected +changed +ended", "c!"},
     {"expired", "+stopped", "d!"},
-    {"expired", "+hidden", "h!"},
+    {"expired", "hidden far +hidden", "h!"},
     {"expired", "+deleted", "g!"},
     {"line", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
     {"line", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* i:(1)2+1'"},
@@ -142,11 +145,11 @@ constexpr Row table[] = {
     {"line", "corrected", "e/(2)1 e/2 e/(2)3 e/(2)1* e/i:(2)1'"},
     {"line", "strength", "e/(1*)1 e/(1*)2 e/(1*)3 e/1* e/i:(1*)1'"},
     {"line", "changed anew", "e/(1)(2)1 e/(1)2 e/(1)(2)3 e/(1)(2)1* e/i:(1)(2)1'"},
-    {"line", "hidden stopped", "f/(1)1 f/(1)2 f/(1)3 f/(1)1* f/(1)1'"},
+    {"line", "stopped", "f/(1)1 f/(1)2 f/(1)3 f/(1)1* f/(1)1'"},
     {"line", "ended", "1+1 1+2 1+3 1+1* 1+1'"},
     {"line", "+corrected +changed +ended", "c!"},
     {"line", "+stopped", "d!"},
-    {"line", "+hidden", "h!"},
+    {"line", "hidden far +hidden", "h!"},
     {"line", "+deleted", "g!"},
     {"line", "ended-dk", "(1)1 (1)2 (1)3 (1)1* (1)1'"},
     {"renewal alone", "same +comment", "(1)1 i:(1)2 i:(1)3 i:(1)1* i:(1)1'"},
@@ -155,12 +158,13 @@ constexpr Row table[] = {
     {"renewal alone", "corrected", "(2)2 (2)2 i:(2)3 i:(2)2* i:(2)2'"},
     {"renewal alone", "strength", "(1*)1* i:(1*)2* i:(1*)3* (1*)1* i:(1*)1*'"},
     {"renewal alone", "changed", "f/i:(1)(2)1 f/(1)(2)2 f/i:(1)(2)3 f/i:(1)(2)1* f/i:(1)(2)1'"},
-    {"renewal alone", "hidden stopped", "f/(1)1 f/(1)2 f/(1)3 f/(1)1* f/(1)1'"},
+    {"renewal alone", "stopped", "f/(1)1 f/(1)2 f/(1)3 f/(1)1* f/(1)1'"},
     {"renewal alone", "anew", "f/(1)2+1 f/(1)2+2 f/(1)2+3 f/(1)2+1* f/(1)2+1'"},
     {"renewal alone", "ended +ended", "1+1 1+2 1+3 1+1* 1+1'"},
     {"renewal alone", "+corrected", "fi:(2)1 (2)2 fi:(2)3 fi:(2)1* fi:(2)1'"},
     {"renewal alone", "+changed", "fi:(1)(2)1 (1)(2)2 fi:(1)(2)3 fi:(1)(2)1* fi:(1)(2)1'"},
-    {"renewal alone", "+hidden +stopped", "f:(1)1 f:(1)2 f:(1)3 f:(1)1* f:(1)1'"},
+    {"renewal alone", "+stopped", "f:(1)1 f:(1)2 f:(1)3 f:(1)1* f:(1)1'"},
+    {"renewal alone", "hidden far +hidden", "h!"},
     {"renewal alone", "+deleted", "f:1 f:2 f:3 f:1* f:1'"},
 };
 
@@ -295,8 +299,9 @@ private:
         if (how == "both" || how == "split")
             for (const DataRowID beside = AddEntry("2 tabletter", entry_); const char *const table : {"PrescSV", "PrescDk", "Presc"})
                 clinic.Run(QString("UPDATE %1 SET ChangesDataRowID = NULL WHERE DataRowID = ?").arg(table), {beside});
-        else if (how == "hidden")
-            clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, AddEntry("2 tabletter", entry_)});
+        else if (how == "hidden" || how == "far")
+            clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?",
+                       {true, AddEntry("2 tabletter", how == "far" ? AddEntry("3 tabletter", entry_) : entry_)});
         else if (how == "anew")
             AddEntry("2 tabletter");
     }
@@ -390,6 +395,8 @@ private slots:
                           "+comment", "+corrected", "+changed", "+ended", "+hidden", "+stopped", "+deleted"};
         if (from.endsWith("form"))
             lists << "unlisted";
+        else if (!from.endsWith("entry") && from != "renewal")
+            lists << "far";
         for (const QString &list : lists) {
             const bool isDanish = country == &denmark;          // where a drug that has ended is a current one
             const QStringList expected = Follows(from, isDanish && list == "ended" && from == "line" ? "ended-dk" : list);

@@ -942,6 +942,23 @@ private slots:
         }
     }
 
+    void whoMayNotReadTheNewDosageReadsWhomToAskAndTypesIt()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        const int sent = desk.Newest("PrescSVForm");
+        const Answers answers{mrOk, mrYes, mrYes, mrYes, mrYes, mrYes, mrYes};
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSave"));
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
+        QWidget &again = *desk.Edit(sent);
+        QVERIFY(TypeInLine(again, "edtDosage", "2x2") && Send(again));
+        QCOMPARE(answers.texts.filter("Dolprov has another dosage now, which you may not read. Ask ").size(), 1);
+        QVERIFY2(folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
+    }
+
     // Its other drug is in no prescription, so correcting the one that has left would not bring it, unless he takes it no more.
     void whoSendsACanceledFormAnewReadsHowItsOtherDrugLeaves()
     {
