@@ -126,17 +126,21 @@ bool Ledger::HasComeSince(const Line &line) const
 
 QStringList Ledger::HasComeSince(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return HasComeSince(line) ? line.words.DisplayName() : QString(); });
+    return Names(record, [&](const Line &line) { return HasComeSince(line) && !IsGivenAlike(line) ? line.words.DisplayName() : QString(); });
 }
 
 QStringList Ledger::StillOpen(DataRowID record) const
 {
-    const bool isAsked = !HasComeSince(record).isEmpty();       // who says "No" leaves the receiver what he has by this record
     return Names(record, [&](const Line &line) {
-        const bool isThere = isAsked && LastOf(line.drug, [&](const Giving &each) {
-            return each.record == record && each.SaysLike(line) && Gives(each);
-        });
-        return IsOpen(line) && !HasComeSince(line) && !isThere ? line.presentName : QString();
+        return IsOpen(line) && !HasComeSince(line) && !IsGivenAlike(line) ? line.presentName : QString();
+    });
+}
+
+bool Ledger::IsGivenAlike(const Line &line) const
+{
+    const Record &record = *records.find(line.record);
+    return !record.isAlone && LastOf(line.drug, [&](const Giving &each) {
+        return each.record == line.record && each.message && (!record.receiver || each.message->receiver == record.receiver) && each.SaysLike(line) && Gives(each);
     });
 }
 

@@ -10,10 +10,10 @@
 //     Message 5 brings form 20 with the entries 11 and 12. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED.
 // The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
 //
-// On "To send" stands what somebody wants to be sent, what was refused, or called back for something newer, such as a new dosage, and what a call did not read
+// On "To send" stands what somebody wants to be sent, what was refused, or called back for something newer, and what a call did not read
 // out. What he cancels himself does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a
 // form that gives it BY HAND, printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, and nothing else takes
-// its place, since the patient can fetch both. Then the drug stays open, but has COME SINCE: who sends it is asked. If he says "No", he reads what is still open.
+// its place, since the patient can fetch both. Then the drug stays open, but has COME SINCE: who sends more of it is asked.
 //     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since; 12 came before, so it is still open.
 //
 // The clocks of the desks differ, so numbers tell what is LATER. Messages have their own. Records, entries and calls share theirs: a form that is written anew
@@ -121,9 +121,9 @@ public:
     // The drugs that another record has told since, also when that still waits: the patient would get them twice.
     QStringList InAnother(DataRowID record) const;
     bool IsInAnother(const Line &line) const;
-    // The drugs that another record has told, or an older one brought, since it came back, or since somebody asked for it.
+    // The drugs of which it gives more, though another record has told them since it came back, or was asked for.
     QStringList HasComeSince(DataRowID record) const;
-    QStringList StillOpen(DataRowID record) const;      // without these, which leave again only when the user says so
+    QStringList StillOpen(DataRowID record) const;      // without these, and what the receiver has so
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
@@ -141,6 +141,7 @@ private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
     bool HasComeSince(const Line &line) const;
+    bool IsGivenAlike(const Line &line) const;          // by its record already: sending that gives no more of it
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
 

@@ -806,11 +806,11 @@ private slots:
             const Recordset list = office.messages->GetOwnRowsToSend(office.anna);
             QVERIFY(list.RecordCount() == 1 && list.Get<DataRowID>("DataRowID") == record(first));
 
-            // Who is to correct it hears that another one brings the drug, or has brought it.
+            // Another one brings the drug, but this one gives no more than the pharmacy has by it, so nobody is asked.
             for (const bool hasLeft : {false, true}) {
                 QCOMPARE(!hasLeft || !office.network.Fetch().isEmpty(), true);
                 office.Today();
-                QCOMPARE(office.sender->GetSentVersions(office.anna, record(first)).Text("SentSince"), "Penprov");
+                QCOMPARE(office.sender->GetSentVersions(office.anna, record(first)).Text("SentSince"), "");
             }
 
             // At a pharmacy that did not have it yet a form is no correction: the renewal that waits has nothing to tell any more.

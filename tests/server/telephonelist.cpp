@@ -43,7 +43,8 @@ struct Lists : Pharmacy {
     {
         QStringList open;
         for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next())
-            open << (rows.Text("Open").isEmpty() ? "asks" : rows.Text("Open"));
+            open << (!rows.Text("Open").isEmpty() ? rows.Text("Open")
+                     : sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID")).Text("SentSince").isEmpty() ? "corrects" : "asks");
         return open.join(" | ");
     }
 };
@@ -94,19 +95,19 @@ private slots:
         row("EFDBZLTFZO", "");
         row("EZTFZOR", "", "Dolprov, Lipiprov | Dolprov, Lipiprov");
         row("EZTFZDW", "rDolprov1x3e", "", true);
-        // Who sends a refused correction anew is asked when the drugs were printed since.
-        row("EFBFR", "", "Dolprov, Lipiprov");
-        row("EFBFRP", "", "asks");
-        row("EFBFRT", "rr", "asks");
-        row("EFPBFR", "", "Dolprov, Lipiprov");
-        row("EFBTFR", "rr", "asks");
+        // A refused correction gives no more than the pharmacy has by the form, whatever has given its drugs since.
+        row("EFBFR", "", "corrects");
+        row("EFBFRP", "", "corrects");
+        row("EFBFRT", "rr", "corrects");
+        row("EFPBFR", "", "corrects");
+        row("EFBTFR", "rr", "corrects");
         // Also when he has opened and saved it since, or a colleague has.
         row("EAFZZ", "", "asks");
-        row("ENFZZ", "", "Dolprov, Lipiprov");
+        row("ENFZZ", "", "corrects");
         row("EAFZZN", "", "asks");
         row("EAUFZZN", "", "asks");
-        // Who does not send that prescribes no drug anew which the pharmacy has by it.
-        row("EFBFRPY", "", "asks");
+        // Nobody prescribes a drug anew which the pharmacy has by it.
+        row("EFBFRPY", "", "corrects");
         row("EFIBFRPY", "", "Dolprov");
         // Nor does a newer prescription leave unasked when the old paper was written anew in its dosage.
         row("PDAW", "", "Lipiprov");
@@ -291,10 +292,11 @@ private slots:
         write({}, 'T');
         const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Text("SentSince"); };
         QCOMPARE(since(), "");
+        clinic.Take(0, "1x4");
         write(form, 'E');
         write({}, 'T');
         clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
-        QCOMPARE(since(), "Dolprov, Lipiprov");
+        QCOMPARE(since(), "Dolprov");           // it has the other one as he takes it
     }
 
     void aTelephoneFormIsNotSentWhateverIsTypedThere()
@@ -381,6 +383,27 @@ private slots:
         clinic.SendAndFetch();
     }
 
+    // The call has given the other one, too, but the pharmacy has that by the form already.
+    void whatACorrectionGivesNoMoreNobodyIsAskedAbout()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        const DataRowID older = clinic.form;
+        clinic.SendAndFetch();
+        SetNow(Now().AddMinutes(1));
+        clinic.Write({}, 'T');
+        const DataRowID call = clinic.form;
+        clinic.Write(older, 'E', {clinic.taken[0]});
+        QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
+        SetNow(Now().AddMinutes(1));
+        clinic.calls->SetPrescriptionReady(clinic.anna, call);
+        const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, older).Text("SentSince"); };
+        QCOMPARE(since(), "");
+        clinic.pharmacy = AddressID(8);
+        clinic.Write(older, 'E', {clinic.taken[0]});
+        QCOMPARE(since(), "Dolprov");
+    }
+
     // The last drug of a form cannot be deleted there.
     void whereNoDrugWouldBeLeftNobodyIsToldToDeleteThem()
     {
@@ -462,7 +485,7 @@ private slots:
         SetNow(Now().AddMinutes(1));
         correct(field.isEmpty() ? QMap<QString, QVariant>() : QMap<QString, QVariant>{{field, corrected[field]}});
         clinic.Ask("Prescription");
-        QCOMPARE(clinic.ToSend(), "Dolprov, Lipiprov");
+        QVERIFY(!clinic.ToSend().isEmpty());
         for (const QChar step : happens) {
             SetNow(Now().AddMinutes(1));
             switch (step.unicode()) {

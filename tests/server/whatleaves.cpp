@@ -283,6 +283,12 @@ struct Account {
                            && !IsCorrection(each.message, each.message - 1);
                    }));
     }
+    // By that form, as the patient takes it
+    bool HasSo(AddressID pharmacy, int form, int taken) const
+    {
+        const auto last = std::find_if(arrived.rbegin(), arrived.rend(), [&](const Arrival &each) { return each.letter == form && pharmacies[each.message] == pharmacy; });
+        return last != arrived.rend() && IsTaken(last->says, taken);
+    }
     // A form that says a drug otherwise than the patient takes it, or gives one twice
     bool IsRefused(const Letter &form) const
     {
@@ -786,7 +792,7 @@ private:
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;
-        const bool hasComeSince = std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line); });
+        const bool hasComeSince = std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line) && !now_.HasSo(pharmacy, place, line); });
         if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
         const auto message = NewZRKMessage();

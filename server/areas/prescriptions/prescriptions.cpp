@@ -211,7 +211,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     QStringList toSend, named;
     for (const DataRowID record : records)
         if (const QStringList open = ledger.StillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record)
-            && (open.isEmpty() || !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); }))) {
+            && !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); })) {
             toSend << QString::number(record.value);
             named << open;
         }
