@@ -131,7 +131,7 @@ QStringList GivenDrugs::Lost() const
     QStringList lost;
     for (const Giving &each : ledger_.givings) {
         const auto isLater = [&](const Giving &other) { return IsLater(other, each.time) && !other.hasExpired && (IsThere(other) || other.state == Ledger::OnPaper); };
-        if (each.record == beside_ && IsThere(each) && !each.hasExpired && ledger_.IsTaken(each.drug) && !ledger_.Has(beside_, each.drug) && !ledger_.LastOf(each.drug, isLater))
+        if (each.record == beside_ && IsThere(each) && !each.hasExpired && ledger_.GoesOn(each.drug) && !ledger_.Has(beside_, each.drug) && !ledger_.LastOf(each.drug, isLater))
             lost << each.words.DisplayName();
     }
     lost.removeDuplicates();            // two pharmacies can have it by this one

@@ -109,7 +109,7 @@ public:
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
-    bool IsTaken(int drug) const { return taken_.contains(drug); }
+    bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // the patient takes it, and his treatment is not over
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
@@ -150,5 +150,6 @@ private:
     Prescribed ReadLine(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
     QHash<int, int> drugs_;             // by entry
+    QSet<int> goesOn_;
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
 };

@@ -108,6 +108,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
 {
     struct Entry : TakenDrug {
         int id;
+        bool isOver;
     };
     const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
     std::vector<Entry> taken, written;
@@ -119,7 +120,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     for (auto drugs = KnownOfRows<TakenDrug>(rows); !rows.Eof(); rows.Next()) {
         const int id = rows.Int("DataRowID");
         drugs_[id] = rows.Int("OriginDataRowID");
-        written.push_back({drugs[rows.RecNo() - 1], id});
+        written.push_back({drugs[rows.RecNo() - 1], id, list.endsByDate && !rows.IsNull("EndDate") && rows.Date("EndDate") < Today()});
         if (rows.Int("Version") < rows.Int("LastVersion") || rows.Bool("Deleted"))
             continue;
         changed << rows.Int("ChangesDataRowID");
@@ -129,6 +130,9 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             discontinued << drugs_[id];
     }
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
+    for (const Entry &now : taken)
+        if (!now.isOver)
+            goesOn_ << DrugOf(now.id);
     for (const Entry &entry : written)
         if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
             taken_.insert(DrugOf(entry.id), entry);

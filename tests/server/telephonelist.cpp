@@ -383,6 +383,18 @@ private slots:
         clinic.SendAndFetch();
     }
 
+    // Its renewal was cancelled, and its last day has passed.
+    void aTreatmentThatIsOverHoldsNoFormBack()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        clinic.Write(clinic.form, 'E', {clinic.taken[1]});
+        QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
+        clinic.Run("UPDATE PrescSV SET EndDate = ? WHERE DataRowID = ?", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today().AddDays(-1))), clinic.taken[0]});
+        clinic.Send();
+    }
+
     // The call has given the other one, too, but the pharmacy has that by the form already.
     void whatACorrectionGivesNoMoreNobodyIsAskedAbout()
     {

@@ -28,14 +28,15 @@ struct MedicationList {
     const char *entries, *forms, *lines, *packages;            // forms, where there are any
     const char *isTelephoned;           // a form "f"
     const char *forPharmacy;            // what the form tells beside its drugs, and whom
+    bool endsByDate;                    // else somebody has to discontinue a drug
 };
 inline constexpr MedicationList medicationLists[] = {
     {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done",
-     "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)"},
+     "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)", true},
     {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0",
      "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
-     "|| COALESCE(f.DoseSchemeCopy, 0)"},
-    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr}};
+     "|| COALESCE(f.DoseSchemeCopy, 0)", false},
+    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, true}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
