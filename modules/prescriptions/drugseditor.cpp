@@ -185,7 +185,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     for (DrugLine *const line : lines) {
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
-        const std::optional<PrescEntry> now = LastOf(list, line->Listed.id);
+        const std::optional<PrescEntry> now = Module().LastOf(list, line->Listed.id);
         const bool wouldBeSecond = question == prescribesFormer && line->Origin != loFormLine && !HiddenDosage(line->Listed.name, now).isEmpty();
         if (question == hasMovedOn || wouldBeSecond) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
@@ -209,7 +209,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
            && std::ranges::all_of(former, [&](const DrugLine *line) {
                   return Agrees(*line, [&] {
                       return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line),
-                                                HiddenDosage(line->Listed.name, LastOf(list, line->Listed.id)));
+                                                HiddenDosage(line->Listed.name, Module().LastOf(list, line->Listed.id)));
                   });
               });
 }

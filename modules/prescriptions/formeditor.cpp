@@ -75,7 +75,7 @@ bool FormEditor::AddCopy(const RecordRows &record, const TPrescCopyRec &copy)
     const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : copy.kind == "A" ? loCopiedCurrent : loCopiedExpired;
     const auto entry = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
     if (record.Bool("Deleted") || (origin == loCopiedCurrent && entry.IsStopped()))
-        return TellMovedOn(entry, LastOf(Module().ReadList(), entry.id).value_or(entry)), true;        // the list was not up to date
+        return TellMovedOn(entry, Module().LastOf(Module().ReadList(), entry.id).value_or(entry)), true;        // the list was not up to date
     const auto done = qScopeGuard([this] { missingDrug_.reset(); });           // the form has no such line
     return LoadLines(record, copy.sortOrder, origin);
 }
@@ -93,8 +93,9 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
             const auto line = KnownOfRow<PrescFormLine>(row);
             auto packages = KnownOfRows<PrescPackage>(record.children[1]);
             std::erase_if(packages, [&](const PrescPackage &package) { return package.sortOrder != line.sortOrder; });
+            PrescEntry entry{DataRow{.id = line.entry}, TakenDrug{line}};
             if (sortOrder <= 0 || line.sortOrder == sortOrder)
-                all << StoredLine{row, line, FindIn(list, line.entry, &PrescEntry::id).value_or(PrescEntry()), line, packages};
+                all << StoredLine{row, line, FindIn(list, line.entry, &PrescEntry::id).value_or(entry), line, packages};
         }
     }
     for (StoredLine &stored : all) {
@@ -103,10 +104,10 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         const std::optional<PrescEntry> last = isLine && !taken ? Module().TakenOf(list, stored.entry) : taken;  // an end that has passed is no reason to ask
         const bool isSaidNow = last && last->dosage.simplified() == stored.drug.dosage.simplified();       // then the tick alone may have been put right
         stored.whenNecessary = isSaidNow ? last->whenNecessary
-                                         : Module().WasTakenWhenNecessary(stored.line.entry ? stored.line.entry : stored.entry.id, stored.drug.dosage);
+                                         : Module().WasTakenWhenNecessary(stored.entry.id, stored.drug.dosage);
         const bool isFormer = last ? !last->IsSameDrug(stored.drug) || !IsSameDose(last->Taken(), {stored.drug.dosage, {}, stored.whenNecessary})
                                    : isLine && stored.line.entry;
-        if (const auto now = LastOf(list, stored.entry.id); IsNew() && !taken && !HiddenDosage(stored.drug.name, now).isEmpty()) {
+        if (const auto now = Module().LastOf(list, stored.entry.id); IsNew() && !taken && !HiddenDosage(stored.drug.name, now).isEmpty()) {
             TellMovedOn(stored.entry, now);             // a new entry would be a second one
             continue;
         }

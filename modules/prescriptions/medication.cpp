@@ -53,11 +53,3 @@ double StrengthOf(float strengthNumeric)
     const char *const end = std::to_chars(digits.data(), digits.data() + digits.size(), strengthNumeric).ptr;
     return QByteArrayView(digits.data(), end).toDouble();
 }
-
-std::optional<PrescEntry> LastOf(const PrescEntries &list, DataRowID entry)
-{
-    std::optional<PrescEntry> last;
-    for (auto next = FindIn(list, entry, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
-        last = next;
-    return last;
-}

@@ -37,8 +37,6 @@ std::optional<PrescEntry> FindIn(const PrescEntries &list, const auto &value, co
     return found == list.end() ? std::nullopt : std::optional(*found);
 }
 
-std::optional<PrescEntry> LastOf(const PrescEntries &list, DataRowID entry);           // the newest dosage of its drug that the user may read
-
 // Of DataRow it has what its recordset has: id and version, in the list of a patient's forms all.
 struct PrescFormLine : DataRow, PrescDrug {
     int sortOrder = 0;

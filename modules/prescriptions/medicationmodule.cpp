@@ -57,6 +57,16 @@ void MedicationModule::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
     navigator.AddModuleItem(ngCasebook, GetModuleID(), newAction, 0, overviewAction, Info().caption);
 }
 
+// The list lacks what was deleted, or what another unit keeps private: its former dosages tell of it.
+std::optional<PrescEntry> MedicationModule::LastOf(const PrescEntries &list, DataRowID entry)
+{
+    std::optional<PrescEntry> last;
+    for (auto next = FindIn(list, entry, &PrescEntry::id); next; next = FindIn(list, next->doseChangedRow, &PrescEntry::id))
+        last = next;
+    const auto known = last || !entry ? PrescEntries() : KnownOfRows<PrescEntry>(GetDosageHistory(entry));
+    return known.empty() ? last : std::ranges::max(known, {}, &PrescEntry::id);
+}
+
 // A user who copies a form or a former dosage does not see whether its drug was stopped since, or is taken in another dosage. Nor does the list of drugs
 // show it when another unit keeps it private.
 std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, const PrescEntry &opened)
@@ -67,9 +77,8 @@ std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, co
     // Behind a dosage that another unit keeps private only the origin leads on, and to the former one when it was deleted: that may be taken again. Alone it
     // would not do: another unit's dosage can go on beside the new one.
     const auto isTaken = [](const PrescEntry &entry) { return !entry.IsStopped(); };
-    if (const DataRowID origin = taken ? taken->origin : opened.origin)
-        return FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin == origin && isTaken(entry); });
-    return taken || !opened.id ? std::nullopt : FindIn(KnownOfRows<PrescEntry>(GetDosageHistory(opened.id)), true, isTaken);        // a form does not tell it
+    const DataRowID origin = taken ? taken->origin : opened.origin;
+    return origin ? FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin == origin && isTaken(entry); }) : std::nullopt;
 }
 
 // A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.

@@ -15,6 +15,7 @@ public:
     int ChosenLine = 0;                 // likewise, of the form that is to be edited; none: the last
 
     PrescEntries ReadList() { return KnownOfRows<PrescEntry>(GetRows()); }      // without what is deleted, or kept private by another unit
+    std::optional<PrescEntry> LastOf(const PrescEntries &list, DataRowID entry);          // the newest dosage of its drug that the user may read
     std::optional<PrescEntry> TakenOf(const PrescEntries &list, const PrescEntry &opened);          // its drug as it is taken
     virtual bool IsCurrent(const PrescEntry &entry) const { return entry.IsCurrent(); }        // as its list has it
     static bool IsForm(const RecordRows &record) { return !record.children.isEmpty(); }

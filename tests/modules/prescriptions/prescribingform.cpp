@@ -959,6 +959,23 @@ private slots:
         QVERIFY2(folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
     }
 
+    // The form is not private, though its dosage is.
+    void whoCopiesAFormWithAPrivateDosageReadsWhomToAsk()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        const Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes};
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
+        QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSave"));
+        const int dosage = desk.Newest("PrescSV");
+        QWidget &renewal = *desk.Copy({{DataRowID(dosage), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, dosage});
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        desk.Copy({{DataRowID(desk.Newest("PrescSVForm")), -1, "F"}});
+        QVERIFY2(answers.texts.last().startsWith("Dolprov has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.join('|')));
+    }
+
     // Its other drug is in no prescription, so correcting the one that has left would not bring it, unless he takes it no more.
     void whoSendsACanceledFormAnewReadsHowItsOtherDrugLeaves()
     {
