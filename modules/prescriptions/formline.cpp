@@ -137,7 +137,6 @@ void FormLine::GoOnAsStored(DataRowID entry, const PrescEntry &told)
     Origin = loFormLine;
     Listed = told;
     Listed.id = entry;
-    Listed.endDate = {};
     cbPrescForm->hide();
     HideEntryFields();
 }
@@ -223,10 +222,9 @@ void FormLine::ShowStored(const StoredLine &stored)
     if (Origin == loFormLine || Origin == loCopiedCurrent || Origin == loEntry)
         Listed = entry;
     Listed.comment = drug.comment;      // a former form shows its own, which is not typed here
-    if (Origin == loFormLine) {         // the form may say another drug or dosage, and nothing of an end
+    if (Origin == loFormLine) {         // the form may say another drug or dosage
         Listed.id = line.entry;
         static_cast<PrescDrug &>(Listed) = drug;
-        Listed.endDate = {};
     }
     if (Origin == loCopiedCurrent && entry.startDate > startDate)
         CalendarFrom->SetDate(entry.startDate);
@@ -268,8 +266,8 @@ void FormLine::WriteDrug(Recordset &row) const
 void FormLine::WriteMedicationEntry(Recordset &entry) const
 {
     WriteDrug(entry);
-    entry.Set("StartDate", DateOf(CalendarFrom));
-    entry.Set("EndDate", DateOf(CalendarTo));
+    entry.Set("StartDate", From());
+    entry.Set("EndDate", To());
     entry.Set("ExternalPrescription", cbExternal->isChecked());
     WriteTaking(entry);
     entry.Post();

@@ -96,6 +96,8 @@ protected:
 
     static TZVDropDownMonthCalendar *DateField(const char *name, QDate date = {});      // without a date it may be empty
     static QDate DateOf(const TZVDropDownMonthCalendar *field);
+    QDate From() const { return Origin == loFormLine ? Listed.startDate : DateOf(CalendarFrom); }          // a stored form shows no period, but its paper tells it
+    QDate To() const { return Origin == loFormLine ? Listed.endDate : DateOf(CalendarTo); }
     static QLabel *StatusImage(const char *name);       // hidden at first
     QLineEdit *DrugField(const char *name, QString PrescDrug::*member, int size, ui::Wide width = ui::Wide::Usual);     // of a drug that is typed
 

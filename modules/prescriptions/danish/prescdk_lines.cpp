@@ -322,10 +322,8 @@ void TZVPrescriptionDkDrug::AddPrintRow(Recordset &rows) const
         StartPrintRow(rows);
         rows.Set("ArticleNo", package.articleNo);
         rows.Set("AmountTreatment", package.quantity > 1 ? QString("%1 x %2").arg(package.package, QString::number(package.quantity)) : package.package);
-        if (Origin != loFormLine) {     // a stored form does not know the period, and the hidden fields would make one up
-            rows.Set("StartDate", DateOf(CalendarFrom));
-            rows.Set("EndDate", DateOf(CalendarTo));
-        }
+        rows.Set("StartDate", From());
+        rows.Set("EndDate", To());
         rows.Post();
         if (IsNarcotic())               // nothing else may stand on its page
             PadPrintRows(rows, 2);

@@ -337,7 +337,7 @@ void TZVPrescriptionDrug::PrintAmount(Recordset &row) const
     QStringList amounts;
     for (const PrescPackage &package : Packages(0))
         amounts << QString("%1x%2").arg(package.quantity).arg(package.package);
-    const QString end = CalendarTo->IsDateEmpty() ? QString() : DateOnPaper(false, CalendarTo->GetDate());
+    const QString end = To().isValid() ? DateOnPaper(false, To()) : QString();
     row.Set("AmountTreatment", amounts.isEmpty() ? end : amounts.join(", "));
     if (!amounts.isEmpty() && !end.isEmpty())
         row.Set("Dosage", QString(dosage->Value().words + "\r\n" + tr("Treatment period:") + ' ' + end));

@@ -558,7 +558,7 @@ private slots:
         Laege desk;
         TestPrinter printer;
         TfrmPrescriptionDkEdit &form = *desk.New("Printer");
-        QVERIFY(PrescribeDk(form, "dol") && TypeQuantity(form, 1, "1"));
+        QVERIFY(PrescribeDk(form, "dol") && TypeQuantity(form, 1, "1") && InLine(form, "CalendarTo", ShownText(QDate(2024, 7, 15))));
         const auto confirm = [] { AnswerDialog([](QWidget &d) { TestPrinter::Confirm(), Trigger(d, "btnOk"); }); };
         const Answers told;
         confirm();
@@ -567,6 +567,12 @@ private slots:
         confirm();
         QVERIFY(Trigger(form, "btnSave"));
         QVERIFY2(printer.jobs == 2 && printer.words.contains("9000014") && desk.Set()[0].Int("OwnedBy") == 100014, qPrintable(printer.words));
+        const QString first = printer.words;
+        form.CloseFrame();
+        confirm();
+        desk.Edit(desk.Newest("PrescDkSet"))->Print();
+        QVERIFY(printer.jobs == 3 && first.contains("To 2024-07-15"));
+        QCOMPARE(printer.words, first);
     }
 
     void freeTextCannotBeSent()

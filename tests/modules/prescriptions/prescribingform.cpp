@@ -2416,9 +2416,11 @@ private slots:
         // Who corrects the form of a colleague has not prescribed it.
         desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100012));
         const Answers reprints{mrYes};
+        form.CloseFrame();
         TfrmPrescriptionEdit &again = *desk.Edit(desk.Newest("PrescSVForm"));
         QVERIFY(TypeInLine(again, "SpinEditRepeat", "2") && again.Save() && printer.jobs == 6);
-        QVERIFY2(printer.words.contains("Prescriber Karin Lund") && printer.words.contains("9000014"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("Prescriber Karin Lund") && printer.words.contains("9000014") && printer.words.contains("Treatment period: 01.07.2024"),
+                 qPrintable(printer.words));
     }
 
     void theLongestTextsFitOnPaper()
