@@ -63,7 +63,7 @@ bool Ledger::IsTold(const Line &line, int after) const
     return LastOf(line.drug, [&](const Giving &each) {
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
         const bool tellsAnyway = cannotLeave && each.isTaken;
-        if (!Counts(each))
+        if (!Counts(each) || (each.message && each.message->isWithdrawn))
             return false;
         if (each.record == line.record)
             return isLater || (isCorrection && tellsAnyway && each.SaysLike(line));

@@ -243,7 +243,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 is already in another prescription. This one is not sent.").arg(since));
     // What waits can be cancelled, and then no pharmacy would have the drug that was deleted here because of it.
     if (const QString lost = GivenDrugs(ledger, [](DataRowID) { return true; }, row).Lost().join(", "); !lost.isEmpty())
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 was deleted on this prescription, but no later one of it has left yet. This one can be sent afterwards. If none is on its way, use \"New form/Copy\" on the medication list.").arg(lost));
+        throw Error(QCoreApplication::translate("MessageNetwork", "No newer prescription has left yet with what was deleted on this one: %1. This one can be sent afterwards. If none is on its way, use \"New form/Copy\" on the medication list.").arg(lost));
     const int id = CreateMessage(call, message);
     Ledger::Message next{.id = id, .record = row, .receiver = message.address};
     store.Insert("SentVersion", {{"DataRowID", row}, {"Version", version}, {"MsgOutID", id}, {"MsgCreated", call.now}});

@@ -722,8 +722,8 @@ private slots:
             }
     }
 
-    // Without forms the user is told of the new dosage that the pharmacy has, and may send the former one again.
-    void aDrugThatIsSentAloneLeavesAgainWhenTheUserSaysSo()
+    // Without forms: who has deleted the new one knows that somebody must call there.
+    void aDrugThatIsSentAloneLeavesAgainWhenTheNewDosageWasDeleted()
     {
         Office office;
         const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}}, 515);
@@ -738,9 +738,8 @@ private slots:
         send(next);
         QCOMPARE(office.sender->GetSentVersions(office.anna, drug).Text("Refusal"), "Penprov has another form, strength or dosage now. The prescription is not sent.");
         office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
-        QCOMPARE(sentSince(), "Penprov");
-        send(drug);
         QCOMPARE(sentSince(), "");
+        send(drug);
     }
 
     // A drug that is sent by itself goes on in its new dosage.

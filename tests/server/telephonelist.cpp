@@ -395,6 +395,19 @@ private slots:
         clinic.Send();
     }
 
+    // The first one was called back for the second, which somebody deletes as the double one. After the call no pharmacy would have the drugs.
+    void whatWasDeletedAtThePharmacyIsToldByNothing()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.Send();
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        QCOMPARE(clinic.ToSend(), "");
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {clinic.form});
+        QCOMPARE(clinic.ToSend(), "asks");
+    }
+
     // The call has given the other one, too, but the pharmacy has that by the form already.
     void whatACorrectionGivesNoMoreNobodyIsAskedAbout()
     {

@@ -852,7 +852,7 @@ private slots:
     }
 
     // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.
-    void aRefusedPrescriptionIsNotSentAgainUnaskedWhenThePharmacyHasTheDrug()
+    void whoSendsARefusedPrescriptionAnewHearsThatThePharmacyHasAnotherDosage()
     {
         Desk desk;
         const MessageFolders folders(desk.clinic);
@@ -873,9 +873,8 @@ private slots:
         Ask(&IPresc::SavePrescription, row);
         QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
-        QVERIFY(send(1251) && !folders.Waiting());
-        QCOMPARE(answers.texts, QStringList({"Already in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?",
-                                             "The pharmacy has the former prescription of Kardprov 25 mg (1x1), and goes on with it. A call can stop that."}));
+        QVERIFY(send(1251) && folders.Waiting() == 1);
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1x1), and goes on with it. A call can stop that."));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
