@@ -124,23 +124,24 @@ bool Ledger::HasComeSince(const Line &line) const
     });
 }
 
-QStringList Ledger::HasComeSince(DataRowID record) const
+QStringList Ledger::GivesAgain(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return HasComeSince(line) && !IsGivenAlike(line) ? line.words.DisplayName() : QString(); });
+    return Names(record, [&](const Line &line) { return HasComeSince(line) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
 }
 
 QStringList Ledger::StillOpen(DataRowID record) const
 {
     return Names(record, [&](const Line &line) {
-        return IsOpen(line) && !HasComeSince(line) && !IsGivenAlike(line) ? line.presentName : QString();
+        return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true) ? line.presentName : QString();
     });
 }
 
-bool Ledger::IsGivenAlike(const Line &line) const
+bool Ledger::IsGiven(const Line &line, bool onItsTerms) const
 {
     const Record &record = *records.find(line.record);
     return !record.isAlone && LastOf(line.drug, [&](const Giving &each) {
-        return each.record == line.record && each.message && (!record.receiver || each.message->receiver == record.receiver) && each.SaysLike(line) && Gives(each);
+        return each.record == line.record && each.message && (!record.receiver || each.message->receiver == record.receiver)
+            && each.amount == line.amount && (!onItsTerms || each.terms == line.terms) && Gives(each);
     });
 }
 

@@ -30,7 +30,7 @@ public:
         TakenDrug words = {};
         bool isTaken = false;           // by the patient, so, now
         bool hasExpired = false;        // nobody dispenses it any more
-        QString amount = {}, terms = {};        // what else a form says of it, such as until when it is dispensed
+        QString amount = {}, terms = {};        // how much a form gives, and where; what else it says of it, such as until when it is dispensed
 
         bool SaysLike(const Prescribed &other) const { return std::tie(amount, terms) == std::tie(other.amount, other.terms); }
     };
@@ -114,16 +114,16 @@ public:
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
     // "To send"
-    bool IsToSend(DataRowID record) const;              // not for a drug that has come since, where nobody can send it, so nobody is asked
+    bool IsToSend(DataRowID record) const;              // not for what has come since, and cannot leave
     int WrittenAfter(DataRowID record) const;           // the last message before it was asked for; else before one told its drugs, for it or a later record
-    // Why a prescription is not sent as it stands, with the drugs. A form never gives one twice; a drug that is sent alone does when the user says so.
+    // Why a prescription is not sent as it stands
     QString Refusal(DataRowID record) const;
     // The drugs that another record has told since, also when that still waits: the patient would get them twice.
     QStringList InAnother(DataRowID record) const;
     bool IsInAnother(const Line &line) const;
     // The drugs of which it gives more, though another record has told them since it came back, or was asked for.
-    QStringList HasComeSince(DataRowID record) const;
-    QStringList StillOpen(DataRowID record) const;      // without these, and what the receiver has so
+    QStringList GivesAgain(DataRowID record) const;
+    QStringList StillOpen(DataRowID record) const;      // but for what another one has told since, and what the receiver has so
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
@@ -141,7 +141,7 @@ private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
     bool HasComeSince(const Line &line) const;
-    bool IsGivenAlike(const Line &line) const;          // by its record already: sending that gives no more of it
+    bool IsGiven(const Line &line, bool onItsTerms) const;          // by its record already: sending that gives no more of it
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
 

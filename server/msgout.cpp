@@ -178,7 +178,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
     const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
-                  since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.HasComeSince(row).join(", ") : elsewhere;
+                  since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.GivesAgain(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
     const bool isSent = ledger.Sent(row);
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
@@ -239,7 +239,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
         throw Error(QCoreApplication::translate("MessageNetwork", "This is a draft, so it is not sent. Complete it first."));
     NeedMaySendFor(call, record.Get<UserID>("OwnerID"));            // or the record would leave the owner's "To send" list
     // A former prescription of it may have left while he was choosing the receiver.
-    if (const QString since = ledger.HasComeSince(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
+    if (const QString since = ledger.GivesAgain(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 is already in another prescription. This one is not sent.").arg(since));
     // What waits can be cancelled, and then no pharmacy would have the drug that was deleted here because of it.
     if (const QString lost = GivenDrugs(ledger, [](DataRowID) { return true; }, row).Lost().join(", "); !lost.isEmpty())

@@ -424,6 +424,8 @@ private slots:
         clinic.calls->SetPrescriptionReady(clinic.anna, call);
         const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, older).Text("SentSince"); };
         QCOMPARE(since(), "");
+        clinic.Run("UPDATE PrescSVForm SET PrescribersComment = 'Call her' WHERE DataRowID = ? AND Version = 2", {older});
+        QCOMPARE(since(), "");
         clinic.pharmacy = AddressID(8);
         clinic.Write(older, 'E', {clinic.taken[0]});
         QCOMPARE(since(), "Dolprov");
@@ -470,7 +472,7 @@ private slots:
         QTest::addColumn<QString>("field");             // of Dolprov, or of its package
         QTest::addColumn<QString>("happens");
         QTest::addColumn<QString>("toSend");
-        for (const char *const field : {"Iteration", "Quantity", "Package", "ArticleNo", "PrescribersComment", "DeliveryLocation", "AddressID", "Fee", "ValidPeriod"})
+        for (const char *const field : {"Iteration", "Quantity", "Package", "ArticleNo", "Benefit", "PrescribersComment", "DeliveryLocation", "AddressID", "Fee", "ValidPeriod"})
             QTest::addRow("%s, discontinued", field) << field << "S" << "Dolprov";
         QTest::newRow("Comment, which no message has, discontinued") << "Comment" << "S" << "";
         for (const auto &[happens, toSend] : {std::pair("K", "Dolprov"), {"E", "Dolprov"}, {"D", "Dolprov, Lipiprov"}, {"DE", "Dolprov"}, {"DP", "Dolprov"}, {"DET", "Dolprov"}, {"G", "Dolprov, Lipiprov 20 mg"}, {"GE", "Dolprov"}, {"GCK", "Dolprov"}, {"DB", ""}})
@@ -503,7 +505,7 @@ private slots:
             clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
         };
         const DateTime next = Today().AddDays(200);
-        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"ArticleNo", "123456"}, {"AddressID", 8}, {"Fee", 50}, {"Comment", "At night"}, {"PrescribersComment", "Call her"},
+        const QMap<QString, QVariant> corrected{{"Iteration", 4}, {"Quantity", 2}, {"Package", "100 st"}, {"ArticleNo", "123456"}, {"Benefit", true}, {"AddressID", 8}, {"Fee", 50}, {"Comment", "At night"}, {"PrescribersComment", "Call her"},
                                                 {"DeliveryLocation", "Norrby"}, {"ValidPeriod", QVariant::fromValue(next)}};
         correct({{"Iteration", 1}, {"Quantity", 1}, {"Package", "30 st"}});
         clinic.SendAndFetch();

@@ -27,16 +27,17 @@ struct MedicationList {
     int sent;                           // the class of what is sent: forms, or the entries themselves
     const char *entries, *forms, *lines, *packages;            // forms, where there are any
     const char *isTelephoned;           // a form "f"
-    const char *forPharmacy;            // what the form tells beside its drugs, and whom
+    const char *ofPackage;              // what is told of a package "p" beside its size
+    const char *forPharmacy;            // and of the form beside its drugs
     bool endsByDate;                    // else somebody has to discontinue a drug
 };
 inline constexpr MedicationList medicationLists[] = {
-    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done",
-     "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)", true},
-    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0",
-     "COALESCE(f.AddressID, 0) || COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
+    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done", "COALESCE(p.ArticleNo, '') || ' ' || COALESCE(p.Benefit, 0)",
+     "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)", true},
+    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0", "COALESCE(p.ArticleNo, '')",
+     "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
      "|| COALESCE(f.DoseSchemeCopy, 0)", false},
-    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, true}};
+    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, true}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
