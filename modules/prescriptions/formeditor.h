@@ -32,6 +32,7 @@ protected:
 
     // Saving. Nothing is stored when PrintForm or ChooseReceiver answers false.
     virtual void StoredNew() {}
+    bool ValidateLines() override;
 
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);

@@ -42,6 +42,19 @@ QList<PrescEntry> FormEditor::TakenOff() const
     return drugs;
 }
 
+// Its paper tells how long the patient takes what it says. The end may have moved since, and a dosage that is typed here goes on until that of the former one.
+bool FormEditor::ValidateLines()
+{
+    const bool mayBePrinted = !IsNew() && (Output() == outPrinter || Output() == outElectronic);            // which has a reminder
+    const PrescEntries list = mayBePrinted ? Module().ReadList() : PrescEntries();
+    for (DrugLine *const line : mayBePrinted ? lines_ : QList<DrugLine *>()) {
+        const std::optional<PrescEntry> taken = line->Origin == loFormLine ? Module().TakenOf(list, line->Listed) : std::nullopt;
+        if (taken && (IsTyped(*line) || taken->IsTakenLike(line->Listed)))
+            std::tie(line->Listed.startDate, line->Listed.endDate) = std::tie(taken->startDate, taken->endDate);
+    }
+    return DrugsEditor::ValidateLines();
+}
+
 // False: the user has given up, and nothing is stored.
 bool FormEditor::AskForOutput()
 {

@@ -2417,9 +2417,18 @@ private slots:
         desk.active->GetParty()->workFor = desk.session.GetUser(UserDataID(100012));
         const Answers reprints{mrYes};
         form.CloseFrame();
+        Recordset lines = desk.Form()[1];
+        QVERIFY(lines.Locate("Iteration", 13));
+        Recordset next = Ask(&IPrescSV::NewPrescription);
+        next.Append();
+        for (const char *const field : {"PatientID", "JournalTypeID", "UnitID", "DataDate"})
+            CopyFieldValues(next, desk.Form()[0], {field});
+        next.Set("EndDate", QDate(2024, 7, 9));
+        next.Post();
+        Ask(&IPrescSV::SaveDoseChange, next, lines.Get<DataRowID>("PrescDataRowID"), 1);
         TfrmPrescriptionEdit &again = *desk.Edit(desk.Newest("PrescSVForm"));
-        QVERIFY(TypeInLine(again, "SpinEditRepeat", "2") && again.Save() && printer.jobs == 6);
-        QVERIFY2(printer.words.contains("Prescriber Karin Lund") && printer.words.contains("9000014") && printer.words.contains("Treatment period: 01.07.2024"),
+        QVERIFY2(TypeInLine(again, "SpinEditRepeat", "2") && again.Save() && printer.jobs == 6, qPrintable(reprints.texts.join('|')));
+        QVERIFY2(printer.words.contains("Prescriber Karin Lund") && printer.words.contains("9000014") && printer.words.contains("Treatment period: 09.07.2024"),
                  qPrintable(printer.words));
     }
 
