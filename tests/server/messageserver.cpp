@@ -742,6 +742,23 @@ private slots:
         send(drug);
     }
 
+    // It was called back for the new one, and no pharmacy has ever had it.
+    void aFormerDosageIsToBeSentAgainWhenTheNewOneWasDeleted()
+    {
+        for (const char *const dosage : {"1x1", "1x2"}) {
+            Office office;
+            const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            office.Prescribe(0, drug);
+            const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", drug.value}}, 515);
+            office.Prescribe(0, next);
+            QVERIFY(!office.network.Fetch().isEmpty());
+            office.Today();
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty() && !office.network.Waiting());
+            office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", drug.value));
+        }
+    }
+
     // A drug that is sent by itself goes on in its new dosage.
     void theNewDosageIsTypedOnFormsOnly()
     {
