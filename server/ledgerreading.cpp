@@ -6,10 +6,13 @@ namespace {
 // A line "l" with all that its form "f" says beside it
 QString WithForm(const MedicationList &list)
 {
-    return list.forms ? QString("l.*, f.AddressID, %2 AS ForPharmacy:memo, (SELECT GROUP_CONCAT(k.Pack, ', ') FROM "
-                                "(SELECT p.Quantity || ' ' || COALESCE(p.Package, '') || ' ' || %3 AS Pack FROM %1 p "
-                                "WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version AND p.SortOrder = l.SortOrder ORDER BY 1) k) AS Packages:memo")
-                            .arg(list.packages, list.forPharmacy, list.ofPackage)
+    const auto ofPackages = [&](const QString &told) {
+        return QString("(SELECT GROUP_CONCAT(k.Pack, ', ') FROM (SELECT %1 AS Pack FROM %2 p "
+                       "WHERE p.DataRowID = l.DataRowID AND p.Version = l.Version AND p.SortOrder = l.SortOrder ORDER BY 1) k)").arg(told, list.packages);
+    };
+    const QString package = "p.Quantity || ' ' || COALESCE(p.Package, '') || ' ' || COALESCE(p.ArticleNo, '')";
+    return list.forms ? QString("l.*, f.AddressID, %1 AS ForPharmacy:memo, %2 AS Packages:memo, %3 AS PackageTerms:memo")
+                            .arg(list.forPharmacy, ofPackages(package), ofPackages(package + " || ' ' || " + list.ofPackage))
                       : "l.*";
 }
 
@@ -196,6 +199,6 @@ Ledger::Prescribed Ledger::ReadLine(const TakenDrug &told, int entry, const Reco
     return {entry, told, std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
                 return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
             }), !validTo.IsEmpty() && validTo < Today(), textOf({"AddressID", "Iteration", "QuantityText", "Packages"}),
-            textOf({"ForPharmacy", "IterationInterval", "IterationIntervalPeriod", "ValidPeriod", "DispenseBefore", "Substitute", "StartPackage", "StrengthText",
+            textOf({"ForPharmacy", "PackageTerms", "IterationInterval", "IterationIntervalPeriod", "ValidPeriod", "DispenseBefore", "Substitute", "StartPackage", "StrengthText",
                     "Indication", "IndicationCode", "Benefit", "Dosdispense", "Distributor"})};
 }

@@ -309,6 +309,35 @@ private slots:
         }
     }
 
+    // It gives no more of the drug.
+    void aRenewalIsStillToBeSentWhenTheTermsOfTheFormerFormAreCorrected()
+    {
+        for (const char *const field : {"Benefit", "Substitute"}) {
+            Lists clinic;
+            clinic.Write({}, 'E');
+            const DataRowID older = clinic.form;
+            IPrescSV::Form written = clinic.drugs->GetPrescriptionForm(clinic.anna, older);
+            written[2].Append();
+            written[2].Set("SortOrder", 1);
+            written[2].Post();
+            clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
+            clinic.SendAndFetch();
+            SetNow(Now().AddMinutes(1));
+            clinic.Write({}, 'E');
+            clinic.Ask("Prescription");
+            SetNow(Now().AddMinutes(1));
+            written = clinic.drugs->GetPrescriptionForm(clinic.anna, older);
+            Recordset &rows = written[written[2].HasField(QString(field)) ? 2 : 1];
+            rows.Edit();
+            rows.Set(field, true);
+            rows.Post();
+            clinic.drugs->SavePrescriptionForm(clinic.anna, written[0], written[1], written[2]);
+            clinic.form = older;
+            clinic.Send();
+            QCOMPARE(clinic.ToSend(), "Dolprov, Lipiprov");
+        }
+    }
+
     // He was asked when he typed the new dosage there.
     void whoOpensTheSecondOfTwoCorrectedFormsIsNotAskedAgain()
     {

@@ -27,14 +27,14 @@ struct MedicationList {
     int sent;                           // the class of what is sent: forms, or the entries themselves
     const char *entries, *forms, *lines, *packages;            // forms, where there are any
     const char *isTelephoned;           // a form "f"
-    const char *ofPackage;              // what is told of a package "p" beside its size
+    const char *ofPackage;              // what is told of a package "p" beside number, size and article
     const char *forPharmacy;            // and of the form beside its drugs
     bool endsByDate;                    // else somebody has to discontinue a drug
 };
 inline constexpr MedicationList medicationLists[] = {
-    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done", "COALESCE(p.ArticleNo, '') || ' ' || COALESCE(p.Benefit, 0)",
+    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done", "COALESCE(p.Benefit, 0)",
      "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)", true},
-    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0", "COALESCE(p.ArticleNo, '')",
+    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0", "''",
      "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
      "|| COALESCE(f.DoseSchemeCopy, 0)", false},
     {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, true}};
