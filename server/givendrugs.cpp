@@ -83,7 +83,7 @@ std::vector<Giving> GivenDrugs::Others(int drug) const
     std::vector<Giving> others;
     for (const Giving &each : ledger_.givings) {
         const bool isTakenOff = each.correction && !each.correction->tells.contains(drug);
-        const bool counts = ledger_.Counts(each) || each.state == Ledger::PerhapsSent;
+        const bool counts = ledger_.Counts(each) || IsThere(each);          // also what was deleted: until somebody calls
         if (each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.isTaken && !each.hasExpired && counts && !isTakenOff)
             others.push_back(each);
     }

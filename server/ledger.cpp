@@ -63,7 +63,7 @@ bool Ledger::IsTold(const Line &line, int after) const
     return LastOf(line.drug, [&](const Giving &each) {
         const bool isLater = each.message ? each.message->id > after : each.time > Time(line.record, line.entry);
         const bool tellsAnyway = cannotLeave && each.isTaken;
-        if (!Counts(each) || (each.message && each.message->isWithdrawn))
+        if (!Counts(each))
             return false;
         if (each.record == line.record)
             return isLater || (isCorrection && tellsAnyway && each.SaysLike(line));
@@ -113,20 +113,20 @@ QStringList Ledger::InAnother(DataRowID record) const
 }
 
 // The clocks of the desks differ: once in a while he is asked in vain, or not.
-bool Ledger::HasComeSince(const Line &line) const
+bool Ledger::HasComeSince(const Line &line, bool untilTheCall) const
 {
     const Record &record = *records.find(line.record);
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
     return (!own || isBack || record.isWanted) && LastOf(line.drug, [&](const Giving &each) {
-        return each.record != line.record && each.isTaken && Counts(each)
+        return each.record != line.record && each.isTaken && (Counts(each) || (untilTheCall && each.state == HasCome))
             && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.knowsUntil));
     });
 }
 
 QStringList Ledger::GivesAgain(DataRowID record) const
 {
-    return Names(record, [&](const Line &line) { return HasComeSince(line) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
+    return Names(record, [&](const Line &line) { return HasComeSince(line, true) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
 }
 
 QStringList Ledger::StillOpen(DataRowID record) const
@@ -170,7 +170,7 @@ bool Ledger::IsOutdated(const Message &message) const
 
 bool Ledger::Counts(const Giving &giving) const
 {
-    return giving.message ? giving.message->Counts() : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent;
+    return giving.message ? giving.message->Counts() && !giving.message->isWithdrawn : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent;
 }
 
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const

@@ -63,7 +63,7 @@ public:
         bool isWanted = false;          // by somebody, or it came back. "To send" shows it while a drug of it is open
         int after = 0;                  // the last message before that: later ones tell it. Asking again moves it only for what somebody has, or is alone. Unknown: INT_MAX
         DateTime knowsUntil;            // when it was written, or asked for after it was sent: what had left by then is no news
-        bool isForTelephone = false;    // so it never leaves itself
+        bool isForTelephone = false;
         AddressID receiver = {};        // to whom somebody sends it at this moment; else it corrects what anybody has
         QList<Line> lines = {};
     };
@@ -109,7 +109,7 @@ public:
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
-    bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // the patient takes it, and his treatment is not over
+    bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
@@ -140,8 +140,8 @@ public:
 private:
     bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
-    bool HasComeSince(const Line &line) const;
-    bool IsGiven(const Line &line, bool onItsTerms) const;          // by its record already: sending that gives no more of it
+    bool HasComeSince(const Line &line, bool untilTheCall = false) const;           // then also by what was deleted
+    bool IsGiven(const Line &line, bool onItsTerms) const;          // by its record already
     // By a message up to that one; with the receiver, or any; the drug, or anything
     bool IsThere(DataRowID record, int until, AddressID receiver = {}, int drug = 0) const;
 

@@ -434,7 +434,10 @@ private slots:
         clinic.SendAndFetch();
         QCOMPARE(clinic.ToSend(), "");
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {clinic.form});
-        QCOMPARE(clinic.ToSend(), "asks");
+        QCOMPARE(clinic.ToSend(), "Dolprov, Lipiprov");
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Send();
+        QCOMPARE(clinic.ToSend(), "Lipiprov");
     }
 
     // The call has given the other one, too, but the pharmacy has that by the form already.
