@@ -63,6 +63,7 @@ class FormLine : public DrugLine {
     Q_OBJECT
 
 public:
+    std::pair<QDate, QDate> Period;     // from and to, of what a stored form says: it shows none, but its paper tells it. Read anew before each one
     const PrescDrug &Drug() const { return drug; }
     virtual bool IsFreeText() const = 0;                // it has no number by which a pharmacy's program could know it
     bool OnForm() const { return cbPrescForm->isChecked(); }
@@ -96,8 +97,8 @@ protected:
 
     static TZVDropDownMonthCalendar *DateField(const char *name, QDate date = {});      // without a date it may be empty
     static QDate DateOf(const TZVDropDownMonthCalendar *field);
-    QDate From() const { return Origin == loFormLine ? Listed.startDate : DateOf(CalendarFrom); }          // a stored form shows no period, but its paper tells it
-    QDate To() const { return Origin == loFormLine ? Listed.endDate : DateOf(CalendarTo); }
+    QDate From() const { return Origin == loFormLine ? Period.first : DateOf(CalendarFrom); }
+    QDate To() const { return Origin == loFormLine ? Period.second : DateOf(CalendarTo); }
     static QLabel *StatusImage(const char *name);       // hidden at first
     QLineEdit *DrugField(const char *name, QString PrescDrug::*member, int size, ui::Wide width = ui::Wide::Usual);     // of a drug that is typed
 

@@ -47,10 +47,10 @@ bool FormEditor::ValidateLines()
 {
     const bool mayBePrinted = !IsNew() && (Output() == outPrinter || Output() == outElectronic);            // which has a reminder
     const PrescEntries list = mayBePrinted ? Module().ReadList() : PrescEntries();
-    for (DrugLine *const line : mayBePrinted ? lines_ : QList<DrugLine *>()) {
-        const std::optional<PrescEntry> taken = line->Origin == loFormLine ? Module().TakenOf(list, line->Listed) : std::nullopt;
-        if (taken && (IsTyped(*line) || taken->IsTakenLike(line->Listed)))
-            std::tie(line->Listed.startDate, line->Listed.endDate) = std::tie(taken->startDate, taken->endDate);
+    for (FormLine *const line : mayBePrinted ? Lines() : QList<FormLine *>()) {
+        const std::optional<PrescEntry> taken = Module().TakenOf(list, line->Listed);
+        const PrescEntry &said = taken && (IsTyped(*line) || taken->IsTakenLike(line->Listed)) ? *taken : line->Listed;
+        line->Period = {said.startDate, said.endDate};
     }
     return DrugsEditor::ValidateLines();
 }
