@@ -742,13 +742,15 @@ private slots:
         send(drug);
     }
 
-    // It was called back for the new one, and no pharmacy has ever had it.
+    // It was called back for the new one, or had only stood on "To send", and no pharmacy has ever had it.
     void aFormerDosageIsToBeSentAgainWhenTheNewOneWasDeleted()
     {
-        for (const char *const dosage : {"1x1", "1x2"}) {
+        for (const auto &[dosage, hasWaited] : {std::pair("1x1", false), {"1x2", false}, {"1x2", true}}) {
             Office office;
-            const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
             office.Prescribe(0, drug);
+            if (hasWaited)
+                drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", drug.value}}, 515);
             const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", drug.value}}, 515);
             office.Prescribe(0, next);
             QVERIFY(!office.network.Fetch().isEmpty());

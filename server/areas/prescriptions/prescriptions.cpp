@@ -132,10 +132,11 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
         const Ledger ledger(call.store, {before});
         const Ledger::Message *const there = ledger.Last([](const auto &each) { return each.state == Ledger::HasCome; });
-        const Ledger::Message *const own = ledger.Last([=](const auto &each) { return each.record == before; });
-        // The former one was called back for what the receiver has now, and will have no more.
-        if (there && there->record == id && own && own->IsCanceled() && ledger.Present(before) == id)
-            SendLater(call, own->id);
+        const bool wasThere = ledger.Last([=](const auto &each) { return each.record == before && each.state == Ledger::HasCome; });
+        // A former one was called back for what the receiver has now, and will have no more.
+        const Ledger::Message *const former = ledger.Last([=](const auto &each) { return each.record != id && each.IsCanceled(); });
+        if (there && there->record == id && former && !wasThere && ledger.Present(before) == id)
+            SendLater(call, former->id);
         there && there->record == before && there->version == ledger.records.value(before).version ? CallBack(call, id, Because::GivenUp) : GoOnIn(call.store, before, id);
     }
 }
