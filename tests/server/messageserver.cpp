@@ -742,14 +742,13 @@ private slots:
         send(drug);
     }
 
-    // It was called back for the new one, or had only stood on "To send". No pharmacy has ever had it, though one may have an older dosage.
+    // It was called back for the new one, or had only stood on "To send", and no pharmacy has ever had it.
     void aFormerDosageIsToBeSentAgainWhenTheNewOneWasDeleted()
     {
-        for (const auto &[dosage, hasWaited, isFetched] : {std::tuple("1x1", false, false), {"1x2", false, false}, {"1x2", true, false}, {"1x2", true, true}}) {
+        for (const auto &[dosage, hasWaited] : {std::pair("1x1", false), {"1x2", false}, {"1x2", true}}) {
             Office office;
             DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
             office.Prescribe(0, drug);
-            QVERIFY(!isFetched || !office.network.Fetch().isEmpty());
             if (hasWaited)
                 drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", drug.value}}, 515);
             const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", drug.value}}, 515);

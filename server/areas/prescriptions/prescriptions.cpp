@@ -133,8 +133,8 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
         const Ledger ledger(call.store, {before});
         const Ledger::Message *const there = ledger.Last([](const auto &each) { return each.state == Ledger::HasCome; });
         const bool wasThere = ledger.Last([=](const auto &each) { return each.record == before && each.state == Ledger::HasCome; });
-        // What the patient takes again no receiver has ever had, though the drug is sent to them.
-        const Ledger::Message *const former = ledger.Last([=](const auto &each) { return each.record != id && each.state != Ledger::Refused; });
+        // A former one was called back for what the receiver has now, and will have no more.
+        const Ledger::Message *const former = ledger.Last([=](const auto &each) { return each.record != id && each.IsCanceled(); });
         if (there && there->record == id && former && !wasThere && ledger.Present(before) == id)
             SendLater(call, former->id);
         there && there->record == before && there->version == ledger.records.value(before).version ? CallBack(call, id, Because::GivenUp) : GoOnIn(call.store, before, id);
