@@ -308,7 +308,7 @@ bool DrugsEditor::Save()
         outputs_->Propose(outputs_->cbSend, false);
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
     if (isCorrected)
-        Module().TellPharmacyHas(opened);
+        Module().TellPharmacyHas({opened});
     TellOfFormer(former);
     return hasGoneOut;
 }
@@ -326,11 +326,12 @@ bool DrugsEditor::SendAgreed(const std::function<bool()> &send) const
 void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
+    const bool mayOwnWait = !dataRowID || own.waitsFor;             // of that he has heard. Several drugs without a form have no record in common
     QStringList there, told, rest;
     for (const auto &[drug, wasCalledBack] : drugs) {
         const Recordset sent = Module().GetSentDrug(drug.id, dataRowID);
         const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
-        const QStringList waits = isCalledBack || mayStillLeave || own.state == Sent::thisVersion ? Module().WhoSends(sent) : QStringList();
+        const QStringList waits = isCalledBack || mayStillLeave || !mayOwnWait ? Module().WhoSends(sent) : QStringList();
         const QString former = sent.Text("Former");
         if (sent.Bool("IsToBeCorrected"))
             told << tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(former);

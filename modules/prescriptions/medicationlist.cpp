@@ -125,11 +125,13 @@ void MedicationOverview::Delete()
 {
     const QList<DataRow> chosen = ChosenRows();
     LinesOverview::Delete();
+    QList<PrescEntry> drugs;
     for (const DataRow &row : chosen) {
         const RecordRows record = Module().GetRow(row.id);
         if (record.Bool("Deleted"))
-            Module().IsForm(record) ? Module().TellWhatIsLeftOf(record) : Module().TellPharmacyHas(KnownOfRow<PrescEntry>(record));
+            Module().IsForm(record) ? Module().TellWhatIsLeftOf(record) : drugs.append(KnownOfRow<PrescEntry>(record));
     }
+    Module().TellPharmacyHas(drugs);
 }
 
 void MedicationOverview::DiscontinueDrug()
@@ -150,7 +152,7 @@ void MedicationOverview::DiscontinueDrug()
     PostDataRowNew();                           // first, because a listener that hears of a new row takes the entry for a current one
     PostDataRowUpdated(row.id);
     Refresh();
-    Module().TellPharmacyHas(KnownOfRow<PrescEntry>(Module().GetRow(row.id)));
+    Module().TellPharmacyHas({KnownOfRow<PrescEntry>(Module().GetRow(row.id))});
 }
 
 void MedicationOverview::OpenCopies(const QString &parameter)

@@ -103,25 +103,30 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
     return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
 }
 
-void MedicationModule::TellPharmacyHas(const PrescEntry &drug, const QString &more)
+void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, const QString &more)
 {
-    const Recordset sent = GetSentDrug(drug.id);
-    QStringList told;
-    if (const QString former = sent.Text("Former"); !former.isEmpty())
-        told << tr("The pharmacy has the prescription of %1, and goes on with it. A call can stop that.").arg(former);
-    if (sent.Bool("MayStillLeave"))             // maybe the renewal of one that has left
-        told << IfItLeaves(drug.DisplayName());
-    if (told.isEmpty() && sent.Bool("CalledBack"))
-        told << tr("The prescription of %1 had not left yet, and is called back.") + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
-    if (sent.Bool("MayBeOnPaper"))
-        told << OnPaper(drug.DisplayName());
-    if (sent.Text("Former").isEmpty() && sent.Bool("MayBeTelephoned"))
-        told << IfTelephoned(drug.DisplayName());
-    const QString waits = WhoSends(sent).join("\r\n");
-    if (told.isEmpty() && (more.isEmpty() || waits.isEmpty()))
+    QStringList told, waits;
+    for (const PrescEntry &drug : drugs) {
+        const Recordset sent = GetSentDrug(drug.id);
+        const QString name = drug.DisplayName(), former = sent.Text("Former");
+        const bool mayStillLeave = sent.Bool("MayStillLeave");          // maybe the renewal of one that has left
+        if (!former.isEmpty())
+            told << tr("The pharmacy has the prescription of %1, and goes on with it. A call can stop that.").arg(former);
+        if (mayStillLeave)
+            told << IfItLeaves(name);
+        if (former.isEmpty() && !mayStillLeave && sent.Bool("CalledBack"))
+            told << tr("The prescription of %1 had not left yet, and was called back.").arg(name) + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
+        if (sent.Bool("MayBeOnPaper"))
+            told << OnPaper(name);
+        if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
+            told << IfTelephoned(name);
+        waits << WhoSends(sent);
+    }
+    if (told.isEmpty() && waits.isEmpty())
         return;
-    told = {told.join("\r\n").replace("%1", drug.DisplayName()), more, waits};
+    told << more << waits;
     told.removeAll(QString());
+    told.removeDuplicates();
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 

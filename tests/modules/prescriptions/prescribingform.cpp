@@ -1149,16 +1149,19 @@ private slots:
         }
     }
 
-    // The form with both is called back, and its other drug would wait unseen.
+    // The form with both is called back, or was refused before, and its other drug would wait unseen.
     void whoRenewsOneDrugOfAWaitingFormHearsThatTheOtherIsStillToBeSent()
     {
-        for (const auto &[output, dosage] : {std::pair("e-Prescription", "1x3"), {"e-Prescription", "1x1"}, {"None", "1x1"}, {"Telephone prescription", "1x1"},
-                                             {"Telephone prescription", "1x3"}}) {
+        for (const auto &[output, dosage, isRefused] : {std::tuple("e-Prescription", "1x3", false), {"e-Prescription", "1x1", false}, {"None", "1x1", false},
+                                                        {"Telephone prescription", "1x1", false}, {"Telephone prescription", "1x3", false},
+                                                        {"Telephone prescription", "1x1", true}, {"e-Prescription", "1x1", true}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Send(form));
             const DataRowID both(desk.Newest("PrescSVForm"));
+            if (isRefused)
+                folders.Refuse();
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
             const Answers answers;
             QWidget *const renewal = desk.Copy({{desk.Form()[1].Get<DataRowID>("PrescDataRowID"), -1, "A"}});
@@ -1166,8 +1169,8 @@ private slots:
             QVERIFY(Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
             QVERIFY(*output == 'e' ? Send(*renewal) : Trigger(*renewal, "btnSave"));
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output == 'e'));
-            QCOMPARE(answers.texts, QStringList("The prescription of Dolprov 500 mg that waited does not leave any more.\r\n"
-                                                "Still to be sent: " + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
+            QCOMPARE(answers.texts, QStringList((isRefused ? "" : "The prescription of Dolprov 500 mg that waited does not leave any more.\r\n")
+                                                + QString("Still to be sent: ") + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
                                                 + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
         }
     }
@@ -2188,7 +2191,7 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
-        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and is called back.";
+        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, ""), {Changed, Corrected, ""}, {Changed, Deleted, ""}, {Renewed, Renewed, ""},
                                                 {Renewed, Corrected, "Still to be sent"}, {Renewed, Deleted, "Still to be sent"}}) {
             SendingPrescriber desk;
@@ -2249,6 +2252,24 @@ private slots:
         const Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
         QVERIFY2(answers.texts.size() == 1, qPrintable(answers.texts.join('|')));
+    }
+
+    // The form is refused from then on, and its third drug with it.
+    void whoDeletesTwoDrugsOfARefusedFormHearsOfTheThirdOnce()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        for (const char *const drug : {"dol", "lipi", "mag"})
+            QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x1"));
+        QVERIFY(Send(form));
+        folders.Refuse();
+        auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+        for (const char *const drug : {"Dolprov 500 mg", "Lipiprov 20 mg"})
+            list->TreeList->GetRow(list->TreeList->FindRow(1, drug))->SetChecked(true);
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("Still to be sent: Magprov 20 mg."), qPrintable(answers.texts.join('|')));
     }
 
     // The new dosage stays on the medication list.
