@@ -50,7 +50,7 @@ bool Ledger::IsToSend(DataRowID id) const
 bool Ledger::IsOpen(const Line &line) const
 {
     const Record &record = *records.find(line.record);
-    return record.isWanted && !line.present.isEmpty() && !IsTold(line, record.after);
+    return record.isWanted && !line.present.isEmpty() && !(record.isAlone && line.isOutdated) && !IsTold(line, record.after);
 }
 
 // A form with an outdated line cannot leave. There a correction, too, tells a drug as the patient takes it now, and so does what the form itself brought before,
@@ -112,7 +112,7 @@ QStringList Ledger::InAnother(DataRowID record) const
     return Names(record, [&](const Line &line) { return IsInAnother(line) ? line.words.DisplayName() : QString(); });
 }
 
-// The clocks of the desks differ: once in a while he is asked in vain, or not.
+// By clocks that differ: rarely he is asked in vain, or not.
 bool Ledger::HasComeSince(const Line &line, bool untilTheCall) const
 {
     const Record &record = *records.find(line.record);

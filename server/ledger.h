@@ -2,13 +2,13 @@
 #include "core/facade/prescriptions/drug.h"
 #include "server/call.h"
 
-// What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". A ledger shows one moment, so whoever has
-// written something makes a new one.
+// What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". It shows one moment: whoever has written
+// something makes a new one.
 //
 // A MESSAGE brings one record, such as a form, to one receiver, and TELLS the drugs on its LINES, by their ENTRIES in the medication list. A new dosage is a new
 // entry; a drug has the number of its first one.
 //     Message 5 brings form 20 with the entries 11 and 12. Entry 23 is a new dosage of 11: its drug is 11 still, and that line of form 20 is OUTDATED.
-// The international list has no forms: there an entry is sent ALONE, and the next one takes its place.
+// The international list has no forms: there an entry is sent ALONE, and the next one takes its place, until that is deleted.
 //
 // On "To send" stands what somebody wants to be sent, what was refused, or called back for something newer, and what a call did not read
 // out. What he cancels himself does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a
@@ -55,7 +55,7 @@ public:
         QString presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
-        bool isDiscontinued = false;    // else it was deleted, if he takes it no more
+        bool isDiscontinued = false;    // else deleted, if he takes it no more
     };
     struct Record {
         int version = 0;
@@ -98,7 +98,7 @@ public:
     QHash<DataRowID, Record> records;
     // Of these records, and of all others that have ever told one of their drugs; in the order made
     std::vector<Message> messages;
-    // By hand, and by each message, also one that was called back or refused; by their time. What the record has corrected at its receiver since is missing: only
+    // By hand, and by each message, also when called back or refused; by their time. What the record has corrected at its receiver since is missing: only
     // "messages" tell of that.
     std::vector<Giving> givings;
 
@@ -107,10 +107,11 @@ public:
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
     const Giving *LastOf(int drug, const std::function<bool(const Giving &)> &that) const;
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
+    QList<int> Dosages(DataRowID record) const { return IsAlone(record) ? drugs_.keys() : QList{record.value}; }            // a form: itself
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
     bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over
-    DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: it was deleted
+    DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
     // "To send"
@@ -138,7 +139,7 @@ public:
     bool IsReadOut(const Giving &form) const;           // in the call: as the patient takes it, and nothing later gives it so
 
 private:
-    bool IsOpen(const Line &line) const;                // somebody has asked for it, or it came back, and nothing has told it since
+    bool IsOpen(const Line &line) const;                // asked for, or it came back, and nothing has told it since
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
     bool HasComeSince(const Line &line, bool untilTheCall = false) const;           // then also by what was deleted
     bool IsGiven(const Line &line, bool onItsTerms) const;          // by its record already

@@ -54,6 +54,12 @@ void WaitForTalons(Store &store, int message)
         store.Alone("Talons");
 }
 
+// A drug that is sent by itself waits on "To send" in each dosage, also in one that a colleague is storing at this moment.
+void WaitForNewDosages(Store &store)
+{
+    store.Alone("Presc");
+}
+
 // What a message claimed that was canceled or refused can be corrected, and is claimed anew. What it answered waits again.
 void ReleaseClaims(Store &store, int message)
 {
@@ -86,13 +92,18 @@ DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString de
 {
     const Ledger ledger(store, message);
     const Ledger::Message *const sent = ledger.Find(message);
-    const DataRowID record = sent && !sent->tells.isEmpty() ? ledger.Present(sent->record) : DataRowID();
-    if (record)
-        store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) VALUES (?, ?, "
-                  "(SELECT Created FROM DataRowVersion WHERE DataRowID = ? AND Version = 1), ?, ?) ON CONFLICT (DataRowID) DO UPDATE "
-                  "SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), AfterMsgOutID = excluded.AfterMsgOutID "
-                  "WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
-                  {record, description.replace("%1", sent->receiverName), record, by ? by : sent->by, sent->state == Ledger::HasCome ? message : message - 1, by});
+    if (!sent || sent->tells.isEmpty())
+        return {};
+    const DataRowID record = ledger.Present(sent->record);
+    const bool hasCome = sent->state == Ledger::HasCome;
+    // A drug that was sent alone may have newer dosages by now. Nobody has them: each has a row of its own, for when the next one is deleted.
+    const int first = sent->record.value + (hasCome && record > sent->record);
+    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) SELECT r.DataRowID, ?, v.Created, ?, ? FROM DataRow r "
+              "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = 1 WHERE r.DataRowID IN ? AND r.DataRowID >= ? AND r.Deleted = 0 "
+              "ON CONFLICT (DataRowID) DO UPDATE SET Description = excluded.Description, CreatedBy = COALESCE(NULLIF(?, 0), ToSend.CreatedBy), AfterMsgOutID = excluded.AfterMsgOutID "
+              "WHERE ToSend.AfterMsgOutID < excluded.AfterMsgOutID",
+              {description.replace("%1", sent->receiverName), by ? by : sent->by, hasCome ? message : message - 1,
+               SqlValue::List(ledger.Dosages(sent->record)), first, by});
     return record;
 }
 
@@ -171,10 +182,12 @@ struct Parcel {
             TakeBack(thread);
         else if (!isThere && !isBack)
             thread.InStore(true, [&](Store &store) {
+                if (isCanceled)         // it has left after all
+                    WaitForNewDosages(store);
                 if (!store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
                     return;
                 AddEvent(store, message, fetched);
-                if (isCanceled)         // it has left after all
+                if (isCanceled)
                     FollowAnswers(store, message);
                 if (!store.Value("SELECT AppAckError FROM MessageOut WHERE MsgOutID = ?", {message}).toBool())     // a refusal may have been read before
                     HoldWhatIsNewer(store, message);
@@ -301,6 +314,8 @@ int AnsweredMessage(Store &store, UnitID unit, const Arrival &arrival)
 
 void Receive(Store &store, UnitID unit, const Arrival &arrival)
 {
+    if (arrival.reportsError)
+        WaitForNewDosages(store);
     store.Alone("Messages " + QString::number(unit.value));
     // The text is compared, too: a laboratory may send a corrected result under the number of the former one. What was rejected may be sent again, but
     // a file that the folder does not let go of has come only once.
@@ -455,6 +470,8 @@ UserDataID ReleaseMessage(Call &call, int message)
     if (type.isEmpty())         // a colleague has restored it, or it is still to be called back
         return {};
     // A colleague who changes what the message tells has ended when this goes on, or begins when it is restored.
+    if (const MedicationList *const drugs = MedicationListOf(type))
+        call.Alone(drugs->entries);
     const Ledger before(store, message);
     if (const Ledger::Message *const sent = before.Find(message))
         store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {before.Present(sent->record)});

@@ -1,5 +1,6 @@
 #include "core/facade/communication.h"
 #include "core/base/moduleid.h"
+#include "server/areas/prescriptions/prescriptions.h"
 #include "server/areas/signlists.h"
 #include "server/messagenetwork.h"
 #include "server/msgout.h"
@@ -287,10 +288,11 @@ private:
         const UnitID unit = Call(store, ticket, miCommunication).unit;
         ExchangeMessages(store, unit);
     }
-    // The first condition and the sum let the stores begin with ToSend, which is short, however many records the unit has.
+    // The first condition and the sum let the stores begin with ToSend, which is short, however many records the unit has. Former dosages stay there for good.
     static Recordset Queue(Call &call, const WorkCondition &whose)
     {
-        Recordset rows = ReadWorkList(call, WithAllRights(call, {"r.DataRowID IN (SELECT t.DataRowID FROM ToSend t) AND " + whose.text + " AND r.UnitID + 0 = ?",
+        const QString waiting = "r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE NOT " + HasNewDosage("Presc", "t") + ") AND ";
+        Recordset rows = ReadWorkList(call, WithAllRights(call, {waiting + whose.text + " AND r.UnitID + 0 = ?",
                                                                  whose.values + SqlValues{call.unit}}),
                                       {", t.Description, 0 AS MsgOutID:int, '' AS Open:memo", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
                                        QString("ORDER BY r.DataRowID") + Store::allRows});

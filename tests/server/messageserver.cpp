@@ -85,6 +85,12 @@ struct Office : SampleClinic {
     }
     static const char *MessageType(int forms) { return forms == rcPrescSVForm ? "ZRKPrescriptionSv" : forms ? "ZRKPrescriptionDk" : "ZRKPrescriptionInt"; }
     QString File(int id) { return Value("SELECT FileID FROM MessageOut WHERE MsgOutID = ?", {id}).toString() + ".xml"; }
+    void Refuse(int id)
+    {
+        const auto sent = GetZRKMessage(LoadXMLText(Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {id}).toString())).Envelope();
+        network.Deliver(MessageFolders::Message("ZRKReceipt", "<Error>true</Error><OrgMessageID>" + sent.Message().ID() + "</OrgMessageID>", {}, sent.ToSystem().ID()));
+        Today();                        // which reads it
+    }
     Recordset Sent(int id) { return messages->GetOutMessage(anna, id)[0]; }
     Recordset Today() { return messages->GetInbox(anna, Now(), Now(), "UPR"); }
     Recordset Newest()
@@ -761,6 +767,130 @@ private slots:
         }
     }
 
+    // A drug that is sent by itself comes back as it was: on the list when that had still to be sent, though the pharmacy has an older dosage.
+    void aFormerDosageIsToBeSentOnlyWhenItWasBefore()
+    {
+        for (const bool waited : {true, false})
+            for (const bool hasLeft : {true, false}) {
+                Office office;
+                const auto then = [&](DataRowID former, const char *dosage) {
+                    return office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", dosage}, {"ChangesDataRowID", former ? QVariant(former.value) : QVariant()}}, 515);
+                };
+                const DataRowID first = then({}, "1x2");
+                office.Prescribe(0, first);
+                if (hasLeft)            // else it is called back for the next one
+                    office.network.Fetch();
+                office.Today();
+                const DataRowID drug = then(first, "1x3");
+                office.sender->SetToSend(office.anna, drug, waited ? "Not sent yet" : "");         // it was printed
+                const DataRowID next = then(drug, "1x4");
+                office.Prescribe(0, next);
+                QVERIFY(!office.network.Fetch().isEmpty());
+                office.Today();
+                QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+                office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
+                QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", drug.value), waited);
+                QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).RecordCount(), int(waited));
+            }
+    }
+
+    // The dosage was changed twice when it turns out who has the first one. Then the changes are taken back, one by one.
+    void eachDosageIsToBeSentAsLongAsNoPharmacyHasIt_data()
+    {
+        QTest::addColumn<QString>("what");
+        QTest::addColumn<QStringList>("listed");
+        QTest::newRow("refused") << "FR" << QStringList{"1x3", "1x2", "1x1"};
+        QTest::newRow("left after all") << "SF" << QStringList{"1x3", "1x2", ""};
+        QTest::newRow("canceled, and restored") << "C" << QStringList{"1x3", "1x2", "1x1"};
+    }
+    void eachDosageIsToBeSentAsLongAsNoPharmacyHasIt()
+    {
+        QFETCH(QString, what);
+        QFETCH(QStringList, listed);
+        Office office;
+        QList dosages{office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515)};
+        const int sent = office.Prescribe(0, dosages[0]);
+        if (what == "C")
+            office.messages->CancelOutMessage(office.anna, sent);
+        QVERIFY(what != "FR" || !office.network.Fetch().isEmpty());
+        QVERIFY(what != "SF" || office.network.SetSilent(true));
+        office.Today();
+        for (const char *const next : {"1x2", "1x3"})
+            dosages << office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", next}, {"ChangesDataRowID", dosages.last().value}}, 515);
+        QVERIFY(what != "SF" || (!office.network.Fetch().isEmpty() && office.network.SetSilent(false)));
+        if (what == "C")
+            office.messages->RestoreOutMessage(office.anna, sent);
+        if (what == "FR")
+            office.Refuse(sent);
+        office.Today();
+        for (const QString &expected : listed) {
+            const Recordset list = office.messages->GetOwnRowsToSend(office.anna);
+            QCOMPARE(list.IsEmpty() ? QString() : office.Load(rcPresc, list.Get<DataRowID>("DataRowID")).Text("Dosage"), expected);
+            QVERIFY(list.RecordCount() <= 1);
+            office.Change(rcPresc, dosages.last(), [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, dosages.takeLast(), 1); });
+        }
+    }
+
+    // The pharmacy goes on with the former dosage, which nobody wants to be sent.
+    void aDeletedDosageThatIsRefusedOrRestoredAsksForNoOther()
+    {
+        for (const bool isRefused : {true, false}) {
+            Office office;
+            const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            office.Prescribe(0, drug);
+            QVERIFY(!office.network.Fetch().isEmpty());
+            office.Today();
+            const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+            const int sent = office.Prescribe(0, next);
+            isRefused ? void(office.network.Fetch()) : office.messages->CancelOutMessage(office.anna, sent);
+            office.Today();
+            office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
+            if (isRefused)
+                office.Refuse(sent);
+            else
+                QVERIFY_THROWS_EXCEPTION(Error, office.messages->RestoreOutMessage(office.anna, sent));
+            QVERIFY(office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
+        }
+    }
+
+    // On PostgreSQL
+    void aDosageThatAColleagueIsStoringIsToBeSentToo()
+    {
+        for (const QChar what : {'R', 'C', 'S'}) {           // the former one is refused, restored, or has left after all
+            Office office;
+            DataRowID former = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), next;
+            const int sent = office.Prescribe(0, former);
+            if (what == 'C')
+                office.messages->CancelOutMessage(office.anna, sent);
+            if (what == 'S') {
+                QVERIFY(office.network.SetSilent(true));
+                former = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", former.value}}, 515);
+            }
+            office.network.Fetch();
+            office.Today();
+            const RecordClass &type = office.server.Class(rcPresc);
+            const auto change = [&](Call &call) {
+                call.Alone(type.table);
+                DataRows rows(call);
+                Recordset row = rows.New(type, PatientID(515), CaseBookID(7), north);
+                row.Set("Name", "Penprov");
+                row.Set("Dosage", "1x3");
+                row.Set("ChangesDataRowID", former.value);
+                row.Post();
+                next = rows.Save(type, row);
+            };
+            const bool areTwo = WhileAnotherWrites(office, office.Login("karin"), type.Module(), change, [&] {
+                if (what == 'C')
+                    office.messages->RestoreOutMessage(office.anna, sent);
+                else
+                    what == 'R' ? office.Refuse(sent) : void(office.network.SetSilent(false));
+                office.Today();
+            });
+            office.Today();
+            QVERIFY2(!areTwo || office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", next.value), qPrintable(QString(what)));
+        }
+    }
+
     // A drug that is sent by itself goes on in its new dosage.
     void theNewDosageIsTypedOnFormsOnly()
     {
@@ -879,7 +1009,7 @@ private slots:
                        {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
                        {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
                        {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
-                       {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "", ""}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
+                       {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "|S"}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},
                        {"PFQDPFE", nullptr, "This version has been sent|Previous version has been sent"},
                        {"PFKDPE", "FCS|FS", "Previous version has been sent|To Apoteket Norr"}, {"PDPFEUQ", nullptr, "Previous version has been sent"},
@@ -890,7 +1020,7 @@ private slots:
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-PFAFD", "F"}, {"PF-PFBFD", "F"},
                        {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BCPS"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
-                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|FS"}, {"PFKP", "F"}};
+                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|F"}, {"PFKP", "F"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {

@@ -86,15 +86,24 @@ struct Clinic : SampleClinic {
     const Ticket anna = Login("anna"), karin = Login("karin"), siv = Login("siv");          // Karin signs for Anna, Siv only writes for her
 };
 
+// Somebody has asked for something to be sent, or a message of it was called back or refused.
+struct Request {
+    bool isToSend = false;
+    int after = 0;                      // what later ones tell is told
+    DateTime asked = {};                // the last time
+    QString askedAs = {};
+};
+
 // One entry of the medication list. A new dosage is an entry of its own.
 struct Entry {
     DataRowID id;
     int drug = 0, dose = 1, former = -1;
     enum { Listed, Stopped, Deleted } state = Listed;
+    Request request = {};               // of a drug that is sent by itself, in this dosage, when it got a new one
 };
 
 // A form, or a drug that is sent by itself, in its present dosage.
-struct Letter {
+struct Letter : Request {
     DataRowID id;
     QList<int> lines;                   // the entries that it tells
     enum State { Rests, Waits, Deleted } state = Rests;
@@ -102,8 +111,6 @@ struct Letter {
     int rewritten = -1;                 // and when the form was written
     QString written = {}, text = {};    // what the form says; what the pharmacy reads
     int message = 0;                    // the last one
-    bool isToSend = false;              // somebody has asked for that, or a message of it was called back or refused,
-    int after = 0;                      // and what later ones tell is told
     bool isCanceled = false, isSame = false;            // it says what it said when it was canceled
     bool mayBeHeld = false;             // who has sent it was told so
     int since = 0;                      // the last message of all when it was written or sent
@@ -112,8 +119,7 @@ struct Letter {
     DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
     QList<int> readOut = {};            // and these entries were read out
     QMap<int, DateTime> begun = {};     // since when it says so, by entry
-    DateTime sent = {}, asked = {};     // the last time
-    QString askedAs = {};
+    DateTime sent = {};                 // the last time
     bool hasFile = false, hasLeft = false;              // the last message
 };
 
@@ -234,7 +240,10 @@ struct Account {
                 && (isOwn || isKnown || !(isThere || IsCorrection(each.message, after)));
         };
         return IsGivenByHand(Dosages(line), letter, [&](const Letter &each, int other) { return !isThere || (stays && IsTakenSo(each, other)); })
-            || std::ranges::any_of(arrived, [&](const Arrival &each) { return tells(each, IsTaken(each.says, line)); })
+            || std::ranges::any_of(arrived, [&](const Arrival &each) {
+                   const bool isTakenBack = letter.doses.isEmpty() && entries[told[each.message].first()].state == Entry::Deleted;       // by a call
+                   return !isTakenBack && tells(each, IsTaken(each.says, line));
+               })
             || std::ranges::any_of(letters, [&](const Letter &each) { return each.state == Letter::Waits && tells(each, true); });
     }
     bool IsReplaced(int message) const
@@ -317,12 +326,26 @@ struct Account {
         if (letter.after != before || letter.askedAs != as)
             std::tie(letter.asked, letter.askedAs) = std::tuple(Now(), as);
     }
-    static void PutBack(Letter &letter, int after)
+    static void PutBack(Request &letter, int after)
     {
         if (!letter.isToSend)
             letter.asked = Now();
         if (!letter.isToSend || letter.after < after)
             letter.isToSend = true, letter.after = after;
+    }
+    // What no pharmacy has got, in the dosage that it told and in all later ones
+    void PutBackUnsent(Letter &letter, int message)
+    {
+        if (!letter.doses.isEmpty() || letter.lines.first() >= told[message].first())
+            PutBack(letter, message - 1);
+        PutBack(entries[told[message].first()].request, message - 1);
+        PutBackLater(told[message].first(), message - 1);
+    }
+    void PutBackLater(int entry, int after)
+    {
+        for (const int dosage : Dosages(entry))
+            if (dosage > entry)
+                PutBack(entries[dosage].request, after);
     }
     // The letters that wait with these entries are still to be sent, as long as the patient takes something of it that nobody else tells. What is sent anew
     // leaves corrections alone.
@@ -645,7 +668,12 @@ private:
         Fill(row, Drug(entry));
         now_.entries[entry].id = desk_->drugs.changeDosage(by, row, before.id, Version(by, former));
         now_.CallBack({former});
-        desk_->drugs.form ? AddLetter(by, entry) : GoOnIn(entry, former);
+        if (desk_->drugs.form)
+            return AddLetter(by, entry);
+        for (const Letter &letter : now_.letters)
+            if (letter.id == before.id)
+                now_.entries[former].request = letter;
+        GoOnIn(entry, former);
     }
     // A drug that is sent by itself
     void GoOnIn(int entry, int former)
@@ -653,15 +681,6 @@ private:
         for (Letter &letter : now_.letters)
             if (letter.id == now_.entries[former].id)
                 std::tie(letter.id, letter.lines) = std::tuple(now_.entries[entry].id, QList{entry});
-    }
-    // Of a drug that is sent by itself, and as it is now
-    bool PharmacyHas(const Letter &letter, int entry) const
-    {
-        const Arrival *last = nullptr;
-        for (const Arrival &each : now_.arrived)
-            if (now_.IsOfSameDrug(each.message, {entry}) && (!last || each.message > last->message))
-                last = &each;
-        return last && now_.told[last->message].contains(entry) && letter.corrected.value(entry, -1) < last->message;
     }
     int Version(const Ticket &by, int entry) { return desk_->drugs.entry(by, now_.entries[entry].id).Int("Version"); }
     void Stop(int entry)
@@ -683,8 +702,8 @@ private:
         now_.CallBack({entry});
         if (const int former = now_.entries[entry].former; former >= 0) {
             for (Letter &letter : now_.letters)
-                if (letter.id == now_.entries[entry].id && PharmacyHas(letter, former))
-                    letter.isToSend = false;
+                if (letter.id == now_.entries[entry].id)
+                    static_cast<Request &>(letter) = now_.entries[former].request;
             return GoOnIn(former, entry);
         }
         for (Letter &letter : now_.letters)
@@ -821,7 +840,11 @@ private:
             send();
         } catch (const Error &error) {
             const auto isTold = [&](int line) { return now_.IsTold(line, 0, letter); };
-            if (!error.Text().contains("already in another prescription") || (!hasComeSince && std::ranges::none_of(lines, isTold)))
+            const auto isThere = [&](const Arrival &each) {             // by a dosage that was deleted since
+                return !desk_->drugs.form && now_.IsOfSameDrug(each.message, lines) && now_.IsTaken(each.says, lines.first());
+            };
+            if (!error.Text().contains("already in another prescription")
+                || (!hasComeSince && std::ranges::none_of(lines, isTold) && std::ranges::none_of(now_.arrived, isThere)))
                 throw;
             steps.last() += ", but the pharmacy has it";
             letter.isCanceled = wasCanceled;
@@ -914,7 +937,7 @@ private:
         steps << "restore " + letter.text;
         try {
             desk_->messages->RestoreOutMessage(clinic_.anna, letter.message);
-            now_.PutBack(letter, letter.message - 1);
+            now_.PutBackUnsent(letter, letter.message);
             letter.isCanceled = false;
         } catch (const Error &error) {
             if (letter.isSame)
@@ -959,8 +982,11 @@ private:
                                                        : letter.corrected.value(entry, -1) >= arrival.message || !taken.contains(entry);
                 return !taken.isEmpty() && isOther && !now_.IsTold(entry, arrival.message, letter, bool(desk_->drugs.form));
             });
-            if (isCorrected)
-                now_.PutBack(letter, arrival.message);
+            if (isCorrected) {
+                if (desk_->drugs.form || letter.lines.first() >= told.first())          // else the dosage was deleted that has left
+                    now_.PutBack(letter, arrival.message);
+                now_.PutBackLater(told.first(), arrival.message);
+            }
             for (Letter &next : now_.letters) {         // what has taken its place does not leave unasked
                 const bool isIts = &next == &letter, isSame = isIts && (desk_->drugs.form || now_.told[next.message] == told);         // a new dosage is another record
                 if (next.state == Letter::Waits && next.message > arrival.message
@@ -969,7 +995,7 @@ private:
                     if (!next.mayBeHeld)
                         throw Wrong{"Who has sent " + next.text + " believes that it leaves"};
                     next.state = Letter::Rests;
-                    now_.PutBack(next, next.message - 1);
+                    now_.PutBackUnsent(next, next.message);
                 }
             }
         }
@@ -982,7 +1008,7 @@ private:
         const QString refusal = "<Error>true</Error><OrgMessageID>" + arrival.id + "</OrgMessageID>";
         clinic_.network.Deliver(MessageFolders::Message("ZRKReceipt", refusal, {}, arrival.pharmacy));
         letter.hasLeft &= letter.message != arrival.message;
-        now_.PutBack(letter, arrival.message - 1);
+        now_.PutBackUnsent(letter, arrival.message);
     }
 
     QString TextOf(const ZRKMessage::TXMLZRKMessage &message) const { return message.Body().Child(country_.message).Child("Name").NodeText(); }

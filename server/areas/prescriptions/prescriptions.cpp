@@ -19,25 +19,11 @@ DataRowID ChangedBy(Store &store, const char *table, DataRowID id)
                                          "AND r.LastVersion = c.Version WHERE c.DataRowID = ?").arg(table), {id}).toInt());
 }
 
-// Of an entry "e"
-QString HasNewDosage(const char *table, const char *e)
-{
-    return QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
-                   "WHERE n.ChangesDataRowID = %2.DataRowID)").arg(table, e);
-}
-
 // The text of an entry in the casebook says when and by whom its dosage was changed.
 void DropCachedText(Store &store, DataRowID id)
 {
     if (id)
         store.Run("DELETE FROM JournalCache WHERE DataRowID = ?", {id});
-}
-
-// What is to be sent of a drug stands on the list with its present dosage.
-void GoOnIn(Store &store, DataRowID now, DataRowID former)
-{
-    store.Run("DELETE FROM ToSend WHERE DataRowID = ?", {now});
-    store.Run("UPDATE ToSend SET DataRowID = ? WHERE DataRowID = ?", {now, former});
 }
 }
 
@@ -66,6 +52,12 @@ Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &code
                            "LEFT JOIN Code u ON u.OwnerKind = 'U' AND u.OwnerID = ? AND u.TermID = ? "
                            "LEFT JOIN Code n ON n.OwnerKind = 'N' AND n.OwnerID = s.UnitID AND n.TermID = ? WHERE s.UnitID = ?",
                            {user, server.value("PrescriberCodeID").toInt(), server.value("WorkPlaceCodeID").toInt(), unit});
+}
+
+QString HasNewDosage(const char *table, const char *e)
+{
+    return QString("EXISTS (SELECT 1 FROM %1 n JOIN DataRow x ON x.DataRowID = n.DataRowID AND x.LastVersion = n.Version AND x.Deleted = 0 "
+                   "WHERE n.ChangesDataRowID = %2.DataRowID)").arg(table, e);
 }
 
 DataRowSelect WithDoseChange(const char *table)
@@ -117,8 +109,9 @@ void ChainEntry(Call &call, const char *table, DataRowID id, int version)
                       "DataRowID) WHERE DataRowID = ? AND Version = ? AND OriginDataRowID IS NULL").arg(table), {id, version});
     if (const DataRowID former = ChangedBy(store, table, id)) {
         DropCachedText(store, former);
-        if (version == 1)
-            GoOnIn(store, id, former);
+        if (version == 1)               // what is to be sent leaves in the new dosage; the former one keeps its row for when that is deleted
+            store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) "
+                      "SELECT ?, Description, Created, CreatedBy, AfterMsgOutID FROM ToSend WHERE DataRowID = ?", {id, former});
         CallBack(call, former, Because::Changed);
     }
 }
@@ -130,14 +123,7 @@ void UnchainEntry(Call &call, const char *table, DataRowID id)
     // The dosage after the deleted one is linked to the one before it, which would otherwise become current, too.
     if (before) {
         call.store.Run(QString("UPDATE %1 SET ChangesDataRowID = ? WHERE ChangesDataRowID = ?").arg(table), {before, id});
-        const Ledger ledger(call.store, {before});
-        const Ledger::Message *const there = ledger.Last([](const auto &each) { return each.state == Ledger::HasCome; });
-        const bool wasThere = ledger.Last([=](const auto &each) { return each.record == before && each.state == Ledger::HasCome; });
-        // A former one was called back for what the receiver has now, and will have no more.
-        const Ledger::Message *const former = ledger.Last([=](const auto &each) { return each.record != id && each.IsCanceled(); });
-        if (there && there->record == id && former && !wasThere && ledger.Present(before) == id)
-            SendLater(call, former->id);
-        there && there->record == before && there->version == ledger.records.value(before).version ? CallBack(call, id, Because::GivenUp) : GoOnIn(call.store, before, id);
+        CallBack(call, id, Because::GivenUp);           // the former one is to be sent if it was before
     }
 }
 

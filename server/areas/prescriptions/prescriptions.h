@@ -9,6 +9,7 @@ Recordset DrugServiceSettings(Store &store, const char *name);          // URLLi
 Recordset SendSettings(Call &call, UserID user, UnitID unit, const QString &codeName = "PrescriberCode");       // [send settings] of prescsv.h
 
 // For entries of a medication list. ChangesDataRowID is the former dosage, and OriginDataRowID the first one, by which all dosages are known as one drug.
+QString HasNewDosage(const char *table, const char *entry);             // a condition on a row of any table with its DataRowID
 // Adds the fields DoseChangedDataRowID, DoseChangedDate and DoseChangedBy; "dr" is the DataRow of the entry with the next dosage.
 DataRowSelect WithDoseChange(const char *table);
 // The same for lists of current drugs. DoseChangedDataRowID ("ds") is null when the caller may not read the next dosage: else the drug, which is

@@ -759,7 +759,7 @@ private slots:
             const Answers answers{mrYes, mrYes};
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
-            const auto waiting = [&] { return desk.clinic.Value("SELECT COUNT(*) FROM ToSend").toInt(); };
+            const auto waiting = [&] { return CoCommunication::CreateRemote("localhost")->GetOwnRowsToSend(desk.clinic.Login("anna")).RecordCount(); };
             const int before = waiting();
             QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + drugs && !folders.Waiting(), qPrintable(answers.texts.join('|')));
             QCOMPARE(answers.texts.filter("any more"), isSent && !isCanceled ? QStringList("The prescription of Kardprov 25 mg that waited does not leave any more.\r\n"
@@ -871,7 +871,7 @@ private slots:
         Recordset row = Ask(&IPresc::GetPrescription, next);
         row.Delete();
         Ask(&IPresc::SavePrescription, row);
-        QVERIFY(!desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
+        QVERIFY(desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && folders.Waiting() == 1);
         QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1x1), and goes on with it. A call can stop that."));
@@ -1041,25 +1041,28 @@ private slots:
     // The former one is taken again, and no pharmacy has it, or another than he takes.
     void whoDeletesADosageHearsWhatBecomesOfTheDrug()
     {
-        for (const auto &[isFirstThere, isSecondThere, told] : {std::tuple(false, false, "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg."),
-                                                                {true, false, ""}, {true, true, "A call can stop that."}}) {
+        const char *const isToSend = "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.";
+        for (const auto &[first, second, told] : {std::tuple("waits", "waits", isToSend), {"refused", "", isToSend}, {"there", "waits", ""},
+                                                  {"there", "there", "A call can stop that."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
             Answers answers{mrYes, mrYes, mrYes};
-            const auto send = [&](int drug, bool isThere) {
+            const auto send = [&](int drug, const char *becomes) {
                 auto *const editor = desk.Open<TfrmPrescEdit>(Editor(drug));
                 return (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")) && Trigger(*editor, "btnSave")
-                    && (!isThere || !folders.Fetch().isEmpty());
+                    && (becomes != QString("there") || !folders.Fetch().isEmpty());
             };
-            QVERIFY(send(1251, isFirstThere));
+            QVERIFY(send(1251, first));
+            if (first == QString("refused"))
+                folders.Refuse();
             auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
-            QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && send(desk.Written().back().id.value, isSecondThere));
+            QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && (!*second || send(desk.Written().back().id.value, second)));
             auto *const list = desk.Open<TfrmPrescOverView>(prescIntOverview);
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Kardprov, 25 mg"));
             const Answers deleted{mrOk, mrOk};
             QVERIFY(Trigger(*list, "btnDelete") && !folders.Waiting());
-            QVERIFY2(deleted.texts.size() == (*told ? 3 : 2) && deleted.texts.last().endsWith(told), qPrintable(deleted.texts.join('|')));
+            QVERIFY2(deleted.texts.size() == 1 + bool(*second) + bool(*told) && deleted.texts.last().endsWith(told), qPrintable(deleted.texts.join('|')));
         }
     }
 
