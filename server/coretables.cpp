@@ -190,7 +190,7 @@ constexpr Table messageTables[] = {
     // not read out.
     {"Telephoned", {Key(dataRowID), Key(Int("Version")), Key(Int("ToldID")), Int("CallID"), OrNull(Time("Created"))}},
     // What somebody wants to be sent, or what came back, as long as no message after AfterMsgOutID tells it: server/ledger.h.
-    // What only follows from other records hides a row and deletes none. A drug that is sent by itself stands there with its present dosage.
+    // What only follows from other records hides a row and deletes none. A drug that is sent by itself stands there with each dosage that is to be sent.
     {"ToSend", {Key(dataRowID), Text("Description", 250), Time("Created"), createdBy, OrNull(Int("AfterMsgOutID"))}},
 };
 }

@@ -107,7 +107,7 @@ public:
     const Message *Find(int message) const { return Last([=](const Message &each) { return each.id == message; }); }        // none: it tells no record
     const Giving *LastOf(int drug, const std::function<bool(const Giving &)> &that) const;
     int DrugOf(int entry) const { return drugs_.value(entry, entry); }
-    QList<int> Dosages(DataRowID record) const { return IsAlone(record) ? drugs_.keys() : QList{record.value}; }            // a form: itself
+    QList<int> Dosages(DataRowID record) const { return IsAlone(record) ? drugs_.keys(DrugOf(record.value)) : QList{record.value}; }            // a form: itself
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
     bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over

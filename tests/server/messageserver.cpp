@@ -891,6 +891,28 @@ private slots:
         }
     }
 
+    // The pharmacy has it as it was before somebody corrected it.
+    void aCorrectedDosageIsToBeSentWhenTheNextOneIsDeleted()
+    {
+        for (const bool isChanged : {false, true}) {
+            Office office;
+            const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            office.Prescribe(0, drug);
+            QVERIFY(office.network.SetSilent(true));
+            office.Today();
+            office.Change(rcPresc, drug, [&](DataRows &rows, const RecordClass &type, Recordset &row) {
+                row.Set("Dosage", "2x1");
+                rows.Save(type, row);
+            });
+            const DataRowID next = isChanged ? office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x3"}, {"ChangesDataRowID", drug.value}}, 515) : DataRowID();
+            QVERIFY(!office.network.Fetch().isEmpty() && office.network.SetSilent(false));
+            office.Today();
+            if (isChanged)
+                office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
+            QVERIFY2(office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", drug.value), isChanged ? "changed" : "only corrected");
+        }
+    }
+
     // A drug that is sent by itself goes on in its new dosage.
     void theNewDosageIsTypedOnFormsOnly()
     {

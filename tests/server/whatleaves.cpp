@@ -985,6 +985,8 @@ private:
             if (isCorrected) {
                 if (desk_->drugs.form || letter.lines.first() >= told.first())          // else the dosage was deleted that has left
                     now_.PutBack(letter, arrival.message);
+                if (letter.corrected.value(told.first(), -1) >= arrival.message)
+                    now_.PutBack(now_.entries[told.first()].request, arrival.message);
                 now_.PutBackLater(told.first(), arrival.message);
             }
             for (Letter &next : now_.letters) {         // what has taken its place does not leave unasked
