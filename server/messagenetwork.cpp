@@ -184,12 +184,11 @@ struct Parcel {
             TakeBack(thread);
         else if (!isThere && !isBack)
             thread.InStore(true, [&](Store &store) {
-                if (isCanceled)         // it has left after all
-                    WaitForNewDosages(store);
-                if (!store.Run("UPDATE MessageOut SET AckRecv = ?, Canceled = 0 WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
+                WaitForNewDosages(store);           // it may have been called back since the outbox was read
+                if (!store.Run("UPDATE MessageOut SET AckRecv = ? WHERE MsgOutID = ? AND FileID = ? AND AckRecv IS NULL", {Now(), message, file}))
                     return;
                 AddEvent(store, message, fetched);
-                if (isCanceled)
+                if (store.Run("UPDATE MessageOut SET Canceled = 0 WHERE MsgOutID = ? AND Canceled = 1", {message}))         // it has left after all
                     FollowAnswers(store, message);
                 if (!store.Value("SELECT AppAckError FROM MessageOut WHERE MsgOutID = ?", {message}).toBool())     // a refusal may have been read before
                     HoldWhatIsNewer(store, message);

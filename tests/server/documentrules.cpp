@@ -7,6 +7,7 @@
 #include "formats/messages/zrkmessage.h"
 #include "tests/support/clinic/operations.h"
 #include "tests/support/messagefolders.h"
+#include "tests/support/pauseddesk.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -265,6 +266,37 @@ private slots:
         QVERIFY(!isMarked("Answered") && !network.Fetch().isEmpty() && network.SetSilent(false));
         outbox->GetOutbox(anna, Now(), Now());
         QVERIFY(isMarked("Answered"));
+    }
+
+    // On PostgreSQL. A colleague corrects the answer after a desk has read what waits, and before it finds that the network has fetched it.
+    void anAnswerThatLeftWhileItWasCorrectedAnswersItsQuestion()
+    {
+        if (qgetenv("ZRK_TEST_STORE") != "postgres")
+            return;
+        SampleClinic clinic;
+        const MessageFolders network(clinic);
+        const Ticket anna = clinic.Open();
+        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Documents());
+        const DataRowID other = AddLinked(anna, question), reply = AddLinked(anna, question);
+        clinic.Run("UPDATE Document SET Type = 'O', Direction = 'O' WHERE DataRowID = ?", {other});
+        clinic.Run("UPDATE Document SET Type = 'F', Direction = 'O', MsgOurRef = 'CC-17' WHERE DataRowID = ?", {reply});
+        const auto message = NewZRKMessage();
+        message.Body().ZRKDocument();
+        const auto send = [&](DataRowID row) { return sender->SendVersion(anna, row, 1, message.XML(), AddressID(1), UnitID(3), maria, UserID(12), 0); };
+        const auto isAnswered = [&] { return clinic.Load(rcDocument, question).Bool("Answered"); };
+        const int first = send(other), sent = send(reply);
+        QVERIFY(isAnswered() && !network.Fetch().isEmpty() && !network.Fetch().isEmpty());
+        PausedDesk desk(clinic, anna, first);
+        auto rows = Documents()->GetDocument(anna, reply);
+        rows[0].Set("Comment", "Nytt brev");
+        rows[0].Post();
+        rows[2].Append();
+        rows[2].Set("AddressID", 1);
+        rows[2].Post();
+        Save(anna, rows);
+        QVERIFY(!isAnswered());
+        desk.GoOn(sent);
+        QVERIFY(isAnswered());
     }
 
     void linksStayOneLevelDeepAndWithThePatient()

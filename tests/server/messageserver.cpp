@@ -13,6 +13,7 @@
 #include "tests/support/clinic/operations.h"
 #include "tests/support/clinic/twoworkstations.h"
 #include "tests/support/messagefolders.h"
+#include "tests/support/pauseddesk.h"
 #include "tests/support/run/run.h"
 #include <csignal>
 #include <fcntl.h>
@@ -856,8 +857,10 @@ private slots:
     // On PostgreSQL
     void aDosageThatAColleagueIsStoringIsToBeSentToo()
     {
-        for (const QChar what : {'R', 'C', 'S'}) {           // the former one is refused, restored, or has left after all
+        // The former one is refused, restored, or has left after all: the folder was silent, or a desk had read the outbox before it was to be called back.
+        for (const QChar what : {'R', 'C', 'S', 'D'}) {
             Office office;
+            const int first = office.Send();
             DataRowID former = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515), next;
             const int sent = office.Prescribe(0, former);
             if (what == 'C')
@@ -866,8 +869,13 @@ private slots:
                 QVERIFY(office.network.SetSilent(true));
                 former = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", former.value}}, 515);
             }
-            office.network.Fetch();
-            office.Today();
+            while (!office.network.Fetch().isEmpty()) {}
+            std::optional<PausedDesk> desk;
+            if (what == 'D' && qgetenv("ZRK_TEST_STORE") == "postgres") {
+                desk.emplace(office, office.anna, first);
+                former = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", former.value}}, 515);
+            } else
+                office.Today();
             const RecordClass &type = office.server.Class(rcPresc);
             const auto change = [&](Call &call) {
                 call.Alone(type.table);
@@ -882,6 +890,8 @@ private slots:
             const bool areTwo = WhileAnotherWrites(office, office.Login("karin"), type.Module(), change, [&] {
                 if (what == 'C')
                     office.messages->RestoreOutMessage(office.anna, sent);
+                else if (what == 'D')
+                    desk->GoOn(sent);
                 else
                     what == 'R' ? office.Refuse(sent) : void(office.network.SetSilent(false));
                 office.Today();
