@@ -53,7 +53,7 @@ bool Ledger::IsOpen(const Line &line) const
     return record.isWanted && !line.present.isEmpty() && !(record.isAlone && line.isOutdated) && !IsTold(line, record.after);
 }
 
-// A form with an outdated line cannot leave. There a correction, too, tells a drug as the patient takes it now, and so does what the form itself brought before,
+// A form with an outdated line cannot leave. Then a correction, too, tells a drug as the patient takes it now, and so does what the form itself brought before,
 // while it still says the same.
 bool Ledger::IsTold(const Line &line, int after) const
 {
@@ -112,7 +112,7 @@ QStringList Ledger::InAnother(DataRowID record) const
     return Names(record, [&](const Line &line) { return IsInAnother(line) ? line.words.DisplayName() : QString(); });
 }
 
-// By clocks that differ: rarely he is asked in vain, or not.
+// Clocks differ: rarely he is asked in vain, or not at all.
 bool Ledger::HasComeSince(const Line &line, bool untilTheCall) const
 {
     const Record &record = *records.find(line.record);

@@ -14,7 +14,7 @@
 // out. What he cancels himself does not, nor a form that had left before a drug changed. A drug there is OPEN until something later has TOLD it: a message, or a
 // form that gives it BY HAND, printed or telephoned. But what CORRECTS a record that its receiver has takes the place of that one alone, and nothing else takes
 // its place, since the patient can fetch both. Then the drug stays open, but has COME SINCE: who sends more of it is asked.
-//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: drug 11 has come since; 12 came before, so it is still open.
+//     Form 30 with 23 and 12 is to be sent. Then form 20 is corrected to 23, too, and sent: both stay open, but drug 11 has come since, 12 before.
 //
 // The clocks of the desks differ, so numbers tell what is LATER. Messages have their own. Records, entries and calls share theirs: a form that is written anew
 // is as late as the entry that it tells now, and one that was telephoned as its call.
@@ -55,13 +55,13 @@ public:
         QString presentName = {};
         QList<int> present = {};        // the entries of the drug that the patient takes
         bool isOutdated = false;        // the patient takes it otherwise, or no more
-        bool isDiscontinued = false;    // else deleted, if he takes it no more
+        bool isDiscontinued = false;    // false: deleted, if he takes it no more
     };
     struct Record {
         int version = 0;
         bool isAlone = false, isDeleted = false;
         bool isWanted = false;          // by somebody, or it came back. "To send" shows it while a drug of it is open
-        int after = 0;                  // the last message before that: later ones tell it. Asking again moves it only for what somebody has, or is alone. Unknown: INT_MAX
+        int after = 0;                  // the last message before that: later ones tell it. Asking again moves it only if the record is sent or alone. Unknown: INT_MAX
         DateTime knowsUntil;            // when it was written, or asked for after it was sent: what had left by then is no news
         bool isForTelephone = false;
         AddressID receiver = {};        // to whom somebody sends it at this moment; else it corrects what anybody has
@@ -115,7 +115,7 @@ public:
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
     // "To send"
-    bool IsToSend(DataRowID record) const;              // not for what has come since, and cannot leave
+    bool IsToSend(DataRowID record) const;              // not for what has come since when refused
     int WrittenAfter(DataRowID record) const;           // the last message before it was asked for; else before one told its drugs, for it or a later record
     // Why a prescription is not sent as it stands
     QString Refusal(DataRowID record) const;

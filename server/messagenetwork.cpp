@@ -98,7 +98,7 @@ DataRowID WaitToBeSent(Store &store, int message, UserDataID by = {}, QString de
     const bool hasCome = sent->state == Ledger::HasCome;
     // A drug that was sent alone may have newer dosages by now. Nobody has them: each has a row of its own, for when the next one is deleted. So has the one that
     // was sent, unless the receiver has it as it stands.
-    const bool isThere = hasCome && record > sent->record && ledger.records.value(sent->record).version == sent->version;
+    const bool isThere = hasCome && record > sent->record && sent->version == ledger.records.value(sent->record).version;
     const int first = sent->record.value + isThere;
     store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) SELECT r.DataRowID, ?, v.Created, ?, ? FROM DataRow r "
               "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = 1 WHERE r.DataRowID IN ? AND r.DataRowID >= ? AND r.Deleted = 0 "
