@@ -901,6 +901,25 @@ private slots:
         }
     }
 
+    void whatStoodThereWithItsNewDosageAloneComesBackAfterAnUpdate()
+    {
+        for (const bool isThere : {false, true}) {
+            Office office;
+            const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            office.Prescribe(0, drug);
+            if (isThere)
+                office.network.Fetch();
+            office.Today();
+            const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
+            office.sender->SetToSend(office.anna, next, "Not sent yet");
+            office.Run("DELETE FROM ToSend WHERE DataRowID = ?", {drug});
+            office.Run("DELETE FROM SchemaStep WHERE Area = 'Presc'");
+            office.copy.Open();
+            office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
+            QCOMPARE(office.messages->GetOwnRowsToSend(office.anna).Locate("DataRowID", drug.value), !isThere);
+        }
+    }
+
     // The pharmacy has it as it was before somebody corrected it.
     void aCorrectedDosageIsToBeSentWhenTheNextOneIsDeleted()
     {

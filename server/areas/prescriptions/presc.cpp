@@ -41,6 +41,13 @@ constexpr RecordClass presc{.number = rcPresc, .table = "Presc", .canceledError 
 constexpr SchemaStep steps[] = {{"Presc", 1, [](Store &store) {
     store.Run("UPDATE Presc SET OriginDataRowID = (WITH RECURSIVE former(ID) AS (SELECT Presc.DataRowID UNION SELECT f.ChangesDataRowID FROM former "
               "JOIN Presc f ON f.DataRowID = former.ID AND f.ChangesDataRowID IS NOT NULL) SELECT MIN(ID) FROM former)" + QString(Store::allRows));
+}}, {"Presc", 2, [](Store &store) {         // what was to be sent stood on the list with its last dosage alone
+    store.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) "
+              "SELECT f.DataRowID, t.Description, t.Created, t.CreatedBy, t.AfterMsgOutID FROM ToSend t JOIN Presc p ON p.DataRowID = t.DataRowID AND p.Version = 1 "
+              "JOIN Presc f ON f.OriginDataRowID = p.OriginDataRowID AND f.DataRowID < p.DataRowID AND f.Version = 1 "
+              "JOIN DataRow r ON r.DataRowID = f.DataRowID AND r.Deleted = 0 WHERE NOT EXISTS (SELECT 1 FROM SentVersion s "
+              "JOIN MessageOut m ON m.MsgOutID = s.MsgOutID AND m.AckRecv IS NOT NULL AND m.AppAckError = 0 WHERE s.DataRowID = f.DataRowID) "
+              "ON CONFLICT (DataRowID) DO NOTHING");
 }}};
 
 class PrescServer : public MedicationServing<TemplateServing<IPresc, miPresc, templates>, presc, erMultiplePrescriptions> {
