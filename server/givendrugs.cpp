@@ -31,7 +31,7 @@ QString GivenDrugs::Former(int drug) const
     const TakenDrug &former = there->words;
     QStringList more{TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
                                        former.whenNecessary || SaysWhenNecessary(former.dosage)),
-                     there->record == beside_ ? there->message->receiverName : QString()};
+                     there->message ? there->message->receiverName : QString()};
     more.removeAll({});
     return former.DisplayName() + (more.isEmpty() ? QString() : " (" + more.join(", ") + ')');
 }

@@ -17,7 +17,7 @@ public:
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug) const;
-    QString Former(int drug) const;     // with the dosage, since the pharmacy can have the drug in two, and with the pharmacy, where the record has left that
+    QString Former(int drug) const;     // with the dosage, since the pharmacy can have the drug in two, and with the pharmacy that is to be called
     // When the drug was last given as he takes it, for who writes a new record. That takes the place of what has not left yet, or is to be telephoned, but of no correction.
     DateTime LastGiven(int drug) const;
 

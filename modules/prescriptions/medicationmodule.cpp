@@ -106,8 +106,10 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, const QString &more)
 {
     QStringList told, waits;
+    bool isNews = !more.isEmpty();
     for (const PrescEntry &drug : drugs) {
         const Recordset sent = GetSentDrug(drug.id);
+        isNews |= sent.IsNull("MayBeOnPaper");          // without a form the former dosage waits again when this one is deleted
         const QString name = drug.DisplayName(), former = sent.Text("Former");
         const bool mayStillLeave = sent.Bool("MayStillLeave");          // maybe the renewal of one that has left
         if (!former.isEmpty())
@@ -122,7 +124,7 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, const QSt
             told << IfTelephoned(name);
         waits << WhoSends(sent);
     }
-    if (told.isEmpty() && waits.isEmpty())
+    if (told.isEmpty() && (!isNews || waits.isEmpty()))
         return;
     told << more << waits;
     told.removeAll(QString());

@@ -751,7 +751,7 @@ private slots:
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');
-        QCOMPARE(told(), "Dolprov (1x2), paper");
+        QCOMPARE(told(), "Dolprov (1x2, Apoteket Norr), paper");
         clinic.Send();
         QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), paper");
         clinic.pharmacy = AddressID(7);
