@@ -56,7 +56,7 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     };
     Fate fate;
     if (const Giving *const former = FormerThere(drug))
-        fate = {.former = former->words, .isToBeCorrected = bool(former->correction)};
+        fate = {.former = former->words, .pharmacy = former->message ? former->message->receiverName : QString(), .isToBeCorrected = bool(former->correction)};
     const Giving *const given = last([](const Giving &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);

@@ -10,6 +10,7 @@ public:
 
     struct Fate {
         TakenDrug former;               // as the pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved
+        QString pharmacy = {};          // that has it so, where a message has told it
         bool isToBeCorrected = false;   // by a message that waits
         bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;

@@ -10,7 +10,8 @@ public:
 
     virtual IPrescSV::Form GetPrescription(const Ticket &ticket, DataRowID row) = 0;
     // The drugs of which more is to be said than their dosage, or something else. DataRowID: the entry; IsReadOut; IsInAnother: prescription. If the pharmacy
-    // still has it otherwise than the patient takes it now, Former names it, and ShortDosage and Dosage say how; IsToBeCorrected: by a message that waits.
+    // still has it otherwise than the patient takes it now, Former names it, and ShortDosage and Dosage say how; Pharmacy: which one, if it has got a message;
+    // IsToBeCorrected: by one that waits.
     // MayHaveLeft: the message folder does not answer, and an electronic prescription of it was to be called back there.
     virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetPharmacyCounts(const Ticket &ticket, UnitID unit) = 0;             // Name, Count

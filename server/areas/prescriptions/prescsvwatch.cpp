@@ -25,7 +25,7 @@ public:
         const QMap<int, bool> notReadOut = NotReadOut(ledger, row);
         using enum FieldType;
         Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo},
-                         {"IsToBeCorrected", Boolean}, {"MayHaveLeft", Boolean}});
+                         {"Pharmacy", Memo}, {"IsToBeCorrected", Boolean}, {"MayHaveLeft", Boolean}});
         SqlValues values{row};
         const QString visible = DataRows(call).Visible({}, values);
         const auto isSeen = [&](DataRowID record) {
@@ -37,8 +37,8 @@ public:
             const bool isReadOut = !notReadOut.contains(entry);
             const GivenDrugs::Fate fate = GivenDrugs(ledger, isSeen).FateOf(ledger.DrugOf(entry));
             if (!isReadOut || fate.mayStillLeave || !fate.former.name.isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.DisplayName(), fate.former.shortDosage, fate.former.dosage, fate.isToBeCorrected,
-                              fate.mayStillLeave});
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.DisplayName(), fate.former.shortDosage, fate.former.dosage, fate.pharmacy,
+                              fate.isToBeCorrected, fate.mayStillLeave});
         }
         drugs.First();
         return drugs;
