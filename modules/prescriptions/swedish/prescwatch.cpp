@@ -18,7 +18,7 @@ bool Concerns(TModuleID sender)
 
 QString FormerIn(const Recordset &note)
 {
-    QStringList texts{note.Text("Former"), DosageInList(note.Text("ShortDosage"), note.Text("Dosage")), note.Text("Pharmacy")};
+    QStringList texts{note.Text("Former"), note.Text("Pharmacy"), DosageInList(note.Text("ShortDosage"), note.Text("Dosage"))};        // which can be long
     texts.removeAll(QString());
     return texts.join(", ");
 }

@@ -1970,7 +1970,7 @@ private slots:
         QStringList rows;
         for (int i = 0; i < calls->TreeList->GetRowCount(); ++i)
             rows << calls->TreeList->GetRow(i)->GetText(0);
-        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg, 1x3, Apoteket Norr", "A correction of that prescription waits in the outbox"}));
+        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg, Apoteket Norr, 1x3", "A correction of that prescription waits in the outbox"}));
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");       // she has told the pharmacy of it
         calls->TreeList->SetSelectedRow(2);
         answers.texts.clear();
