@@ -129,10 +129,20 @@ QStringList Ledger::GivesAgain(DataRowID record) const
     return Names(record, [&](const Line &line) { return HasComeSince(line, true) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
 }
 
+bool Ledger::IsStillOpen(const Line &line) const
+{
+    return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true);
+}
+
+// When a new dosage is given up, its prescription can still have been meant to renew the former one.
 QStringList Ledger::StillOpen(DataRowID record) const
 {
     return Names(record, [&](const Line &line) {
-        return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true) ? line.presentName : QString();
+        const Giving *const last = LastOf(line.drug, [&](const Giving &each) {
+            return each.record != line.record && !each.hasExpired && (Counts(each) || each.state == PerhapsSent);
+        });
+        return !IsStillOpen(line) ? QString() : !line.isOutdated || !last || !Gives(*last) ? line.presentName
+               : Texts::tr("%1 (only to renew it: it is already prescribed in this dosage)").arg(line.presentName);
     });
 }
 

@@ -124,7 +124,8 @@ public:
     bool IsInAnother(const Line &line) const;
     // The drugs of which it gives more, though another record has told them since it came back, or was asked for.
     QStringList GivesAgain(DataRowID record) const;
-    QStringList StillOpen(DataRowID record) const;      // but for what another one has told since, and what the receiver has so
+    bool IsStillOpen(const Line &line) const;           // not what another record has told since, nor what the receiver has so
+    QStringList StillOpen(DataRowID record) const;      // by name
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave

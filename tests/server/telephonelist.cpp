@@ -140,6 +140,10 @@ private slots:
         row("TEL", "rc", "Dolprov, Lipiprov");
         row("TELO", "", "Lipiprov | Lipiprov");
         row("TEFRO", "");
+        // A new dosage that was taken back can have been the renewal of the former one.
+        row("EFDEK", "", "Dolprov (only to renew it: it is already prescribed in this dosage), Lipiprov");
+        row("EFDEFAK", "", "Dolprov, Lipiprov", true);
+        row("AUDEK", "", "Dolprov, Lipiprov");
         // What nobody has sent, and nobody is to send any more, takes the place of nothing.
         row("TA", "rr", "Dolprov, Lipiprov");
         row("TAU", "rr");

@@ -274,6 +274,13 @@ private:
                 });
                 Try("types the new dosage on the form, or deletes the drug: " + open, [&] { Prescribe('E', kept, form); });
             } else if (!named.isEmpty()) {
+                for (const int drug : QList(named)) {
+                    const bool isRenewal = open.contains(QString(names[drug]) + " (only to renew it");
+                    if (isRenewal)
+                        named.removeOne(drug);
+                    if (isRenewal != IsGivenAsBefore(drug))
+                        misled_ << QString("%1 is %2given by another prescription: %3").arg(names[drug], isRenewal ? "not " : "", open);
+                }
                 Try("prescribes what is still to be sent: " + open, [&] { Prescribe('E', named); });
             }
             if (message == before)
@@ -297,6 +304,13 @@ private:
         return !given.contains(form.value) && std::any_of(std::ranges::find(all, form, &Written::first), all.end(), [&](const Written &each) {
             return each.second == Dosage(drug) && given.contains(each.first.value);
         });
+    }
+    // By another form that stands, while this one says a dosage which he has given up
+    bool IsGivenAsBefore(int drug)
+    {
+        const QSet<int> given = GivenBy(drug, Dosage(drug));
+        return !written_[drug].contains(Written(form, Dosage(drug)))
+               && std::ranges::any_of(given, [this](int each) { return each != form.value && forms_.contains(DataRowID(each)); });
     }
     QString Dosage(int drug) const { return drugs->GetPrescription(anna, taken[drug]).Text("Dosage"); }
     // The forms by which the patient gets the drug, or will; a former dosage only a call can stop, as he is told elsewhere
@@ -359,7 +373,7 @@ class TestWordForWord : public QObject {
 private slots:
     void whoDoesWhatIsSaidGivesEachDrugOnce()
     {
-        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440, 6777, 206039, 506041};            // each has found a fault
+        QList<int> seeds{1, 81, 85, 86, 174, 259, 286, 335, 359, 390, 869, 3809, 4806, 5440, 6777, 11511, 12491, 206039, 506041};            // each has found a fault
         for (int more = 0; more < qEnvironmentVariableIntValue("ZRK_STORIES"); ++more)
             seeds << 6000 + more;
         QStringList shortest;

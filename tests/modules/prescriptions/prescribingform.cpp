@@ -2191,9 +2191,10 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
-        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.";
-        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, ""), {Changed, Corrected, ""}, {Changed, Deleted, ""}, {Renewed, Renewed, ""},
-                                                {Renewed, Corrected, "Still to be sent"}, {Renewed, Deleted, "Still to be sent"}}) {
+        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.",
+                      isRenewal = "Still to be sent: Dolprov 500 mg (only to renew it: it is already prescribed in this dosage).";
+        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
+                                                {Renewed, Corrected, isRenewal}, {Renewed, Deleted, isRenewal}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -2224,7 +2225,7 @@ private slots:
             QVERIFY(go(back, "1x3"));
             if (back == Deleted)
                 answers.texts.removeFirst();
-            QVERIFY2(*told ? answers.texts.size() == 1 && answers.texts[0].startsWith(isCalledBack) && answers.texts[0].contains(told) : answers.texts.isEmpty(),
+            QVERIFY2(!told.isEmpty() ? answers.texts.size() == 1 && answers.texts[0].startsWith(isCalledBack) && answers.texts[0].contains(told) : answers.texts.isEmpty(),
                      qPrintable(QString("%1 %2: %3").arg(there).arg(back).arg(answers.texts.join('|'))));
         }
     }
