@@ -29,9 +29,8 @@ QString GivenDrugs::Former(int drug) const
     if (!there)
         return {};
     const TakenDrug &former = there->words;
-    QStringList more{TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
-                                       former.whenNecessary || SaysWhenNecessary(former.dosage)),
-                     there->message ? there->message->receiverName : QString()};
+    QStringList more{there->pharmacy, TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
+                                                        former.whenNecessary || SaysWhenNecessary(former.dosage))};            // which can be long
     more.removeAll({});
     return former.DisplayName() + (more.isEmpty() ? QString() : " (" + more.join(", ") + ')');
 }
@@ -56,7 +55,7 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     };
     Fate fate;
     if (const Giving *const former = FormerThere(drug))
-        fate = {.former = former->words, .pharmacy = former->message ? former->message->receiverName : QString(), .isToBeCorrected = bool(former->correction)};
+        fate.isToBeCorrected = former->correction;
     const Giving *const given = last([](const Giving &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);

@@ -9,16 +9,16 @@ public:
     GivenDrugs(const Ledger &ledger, const IsSeen &isSeen, DataRowID beside = {}) : ledger_(ledger), isSeen_(isSeen), beside_(beside) {}
 
     struct Fate {
-        TakenDrug former;               // as the pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved
-        QString pharmacy = {};          // that has it so, where a message has told it
-        bool isToBeCorrected = false;   // by a message that waits
+        bool isToBeCorrected = false;   // what the pharmacy goes on with, by a message that waits
         bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug) const;
-    QString Former(int drug) const;     // with the dosage, since the pharmacy can have the drug in two, and with the pharmacy that is to be called
+    // As a pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved. Says which one is to be called, and the
+    // dosage, since it can have the drug in two.
+    QString Former(int drug) const;
     // When the drug was last given as he takes it, for who writes a new record. That takes the place of what has not left yet, or is to be telephoned, but of no correction.
     DateTime LastGiven(int drug) const;
 

@@ -85,6 +85,7 @@ public:
         const Message *first = nullptr; // since which the receiver has the drug so, and as much, by this record: later ones corrected something else
         DateTime since = {};            // when that left, or the form began to say the drug so
         DateTime given = {};            // when somebody sent that, or wrote the paper, maybe anew
+        QString pharmacy = {};
         const Message *correction = nullptr;    // that still waits
 
         bool IsNewSince(int sent, DateTime then) const { return (first && first->id > sent) || since > then; }

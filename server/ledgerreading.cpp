@@ -24,11 +24,12 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT " + WithForm(list) + ", r.LastVersion, f.DeliveryType, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+    return ("SELECT " + WithForm(list) + ", r.LastVersion, f.DeliveryType, a.Name AS Pharmacy, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
             "AS Way:text " + lines + "JOIN %2 f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
+            "LEFT JOIN Address a ON a.AddressID = f.AddressID "
             "LEFT JOIN DataRowVersion v ON v.DataRowID = l.DataRowID AND v.Version = 1 + (SELECT COALESCE(MAX(o.Version), 0) FROM DataRowVersion o "
             "WHERE o.DataRowID = l.DataRowID AND o.Version < l.Version AND NOT EXISTS (SELECT 1 FROM %1 b WHERE b.DataRowID = o.DataRowID AND b.Version = o.Version "
             "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) "
@@ -95,7 +96,7 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &about)
             const bool goesOn = there && !IsAlone(each.record)           // a drug that is sent alone is given anew each time
                                 && std::tie(there->isTaken, there->hasExpired, there->amount) == std::tie(told.isTaken, told.hasExpired, told.amount);
             const Message &first = goesOn ? *there->first : each;
-            givings.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created});
+            givings.push_back({told, drug, each.record, Time(each.record, told.entry), each.state, &each, true, &first, first.left, first.created, each.receiverName});
         }
         if (each.state == HasCome)
             std::erase_if(givings, isFormer);
@@ -150,7 +151,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(givings, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry); });
             givings.push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
-                                 State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since")});
+                                 State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since"),
+                                 rows.Text("Pharmacy")});
         }
         Line line{says, id, DrugOf(entry), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)

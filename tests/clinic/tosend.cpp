@@ -226,7 +226,7 @@ private slots:
     void whoCancelsANewDosageHearsWhatThePharmacyGoesOnWith()
     {
         for (const auto &[isCorrected, told] :
-             {std::pair(false, "The pharmacy has the former prescription of Kardprov 25 mg (1+0+1, Apoteket Norr), and goes on with it. A call can stop that."),
+             {std::pair(false, "The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that."),
               {true, "This version has not been sent.\r\nPrevious version has been sent."}}) {
             MessageDesk desk;
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");

@@ -569,7 +569,7 @@ private slots:
             const int message = office.Prescribe(forms, office.Add(entries, entry, 515));
             office.network.Fetch();
             const DataRowID sent(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
-            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov (1x1 when necessary, Apoteket Norr)" : "");
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov (Apoteket Norr, 1x1 when necessary)" : "");
         }
 
         // Nor is it another dose when the list has got the words since.
@@ -590,7 +590,7 @@ private slots:
             row.Set("Dosage", "1x2");
             rows.Save(type, row);
         });
-        QCOMPARE(former(), "Penprov (1x1 when necessary, Apoteket Norr)");
+        QCOMPARE(former(), "Penprov (Apoteket Norr, 1x1 when necessary)");
     }
 
     // The patient could fetch the drug twice.

@@ -25,7 +25,7 @@ struct Lists : Pharmacy {
             for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next()) {
                 const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
                 said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
-                said += isNoted ? notes.Text("Former") + notes.Text("Dosage") + (notes.Bool("IsToBeCorrected") ? "!" : "")
+                said += isNoted ? notes.Text("Former") + (notes.Bool("IsToBeCorrected") ? "!" : "")
                                     + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
             }
             forms << said;
@@ -94,7 +94,7 @@ private slots:
         row("EZTFZR", "rr");
         row("EFDBZLTFZO", "");
         row("EZTFZOR", "", "Dolprov, Lipiprov | Dolprov, Lipiprov");
-        row("EZTFZDW", "rDolprov1x3e", "", true);
+        row("EZTFZDW", "rDolprov (Apoteket Norr, 1x3)e", "", true);
         // A refused correction gives no more than the pharmacy has by the form, whatever has given its drugs since.
         row("EFBFR", "", "corrects");
         row("EFBFRP", "", "corrects");
@@ -155,22 +155,22 @@ private slots:
         // An old form that is written anew in a newer dosage is later than what was sent in the former one.
         row("TEDW", "rr", "Lipiprov");
         row("TEDWO", "");
-        row("TEFDW", "rDolprov1x3e", "", true);
+        row("TEFDW", "rDolprov (Apoteket Norr, 1x3)e", "", true);
         row("TPDW", "re");
         row("TEDEW", "ee");
         row("TEDVW", "er");
         row("TEDVWFR", "rr", "asks");
         row("TEDWODVF", "");
         // What the patient takes otherwise has taken the place of nothing.
-        row("TDEFK", "rDolprov1x4e", "", true);
+        row("TDEFK", "rDolprov (Apoteket Norr, 1x4)e", "", true);
         row("TDPK", "re");
         row("VDVS", "c");
         row("DSTO", "c");
         row("PEDVW", "");
         // What was telephoned the pharmacy has, also when its form is written anew or deleted, until it hears of the change.
         row("TOW", "rr");
-        row("TODW", "rDolprov1x3r", "", true);
-        row("TODWE", "eDolprov1x3e", "", true);
+        row("TODW", "rDolprov (Apoteket Norr, 1x3)r", "", true);
+        row("TODWE", "eDolprov (Apoteket Norr, 1x3)e", "", true);
         row("TODWEO", "", "", true);
         row("TODWX", "", "", true);
         row("TODWO", "");
@@ -181,15 +181,15 @@ private slots:
         row("EFNPD", "", "Dolprov", true);
         row("MO", "");
         // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
-        row("EFDTD", "cDolprov1x3r", "", true);
+        row("EFDTD", "cDolprov (Apoteket Norr, 1x3)r", "", true);
         row("EFDTOW", "rr");
-        row("EFDBCT", "rDolprov1x3r", "", true);
-        row("EFDZBT", "rDolprov1x3!r", "", true);
+        row("EFDBCT", "rDolprov (Apoteket Norr, 1x3)r", "", true);
+        row("EFDZBT", "rDolprov (Apoteket Norr, 1x3)!r", "", true);
         row("EFHDT", "rr");
-        row("EFGT", "rDolprov1x3r", "", true);
+        row("EFGT", "rDolprov (Apoteket Norr, 1x3)r", "", true);
         row("EFEFHD", "", "", true);
         // The second call of a form told the pharmacy another dosage than the first, so the first one counts no more.
-        row("DSKTODWOK", "rDolprov1x5", "", true);
+        row("DSKTODWOK", "rDolprov (Apoteket Norr, 1x5)", "", true);
     }
     void aDrugIsReadOutOnceAndIsNotForgotten()
     {
@@ -751,17 +751,17 @@ private slots:
         clinic.pharmacy = AddressID(8);
         clinic.Write(clinic.form, 'E');
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), paper");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');
-        QCOMPARE(told(), "Dolprov (1x2, Apoteket Norr), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x2), paper");
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), paper");
         clinic.pharmacy = AddressID(7);
         clinic.Write(clinic.form, 'E');
         clinic.Send();                  // what waits for the other one is called back, and leaves all the same
-        QCOMPARE(told(), "Dolprov (1x3, Apoteket Söder), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Söder, 1x3), paper");
     }
 
     // Dolprov is taken off the form that moves, since the new pharmacy has it by another one.
@@ -776,9 +776,9 @@ private slots:
         clinic.SendAndFetch();
         clinic.Write(form, 'E', {clinic.taken[1]});
         clinic.Send();
-        QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former"), "Dolprov (1x3, Apoteket Norr)");
+        QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former"), "Dolprov (Apoteket Norr, 1x3)");
         const auto told = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Text("Former"); };
-        QCOMPARE(told(), "Dolprov (1x3, Apoteket Norr), Lipiprov (1x1, Apoteket Norr)");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Lipiprov (Apoteket Norr, 1x1)");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Write(form, 'E', {clinic.taken[1]});
         clinic.Send();

@@ -9,9 +9,8 @@ public:
     virtual ~IPrescSVWatch() = default;
 
     virtual IPrescSV::Form GetPrescription(const Ticket &ticket, DataRowID row) = 0;
-    // The drugs of which more is to be said than their dosage, or something else. DataRowID: the entry; IsReadOut; IsInAnother: prescription. If the pharmacy
-    // still has it otherwise than the patient takes it now, Former names it, and ShortDosage and Dosage say how; Pharmacy: which one, if it has got a message;
-    // IsToBeCorrected: by one that waits.
+    // The drugs of which more is to be said than their dosage, or something else. DataRowID: the entry; IsReadOut; IsInAnother: prescription. Former: how a
+    // pharmacy still has it, if the patient takes it otherwise now; IsToBeCorrected: by a message that waits.
     // MayHaveLeft: the message folder does not answer, and an electronic prescription of it was to be called back there.
     virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetPharmacyCounts(const Ticket &ticket, UnitID unit) = 0;             // Name, Count

@@ -16,19 +16,12 @@ bool Concerns(TModuleID sender)
     return sender == miPrescription || sender == miAidProvisions || sender == miPrescWatch || sender == miAll;
 }
 
-QString FormerIn(const Recordset &note)
-{
-    QStringList texts{note.Text("Former"), note.Text("Pharmacy"), DosageInList(note.Text("ShortDosage"), note.Text("Dosage"))};        // which can be long
-    texts.removeAll(QString());
-    return texts.join(", ");
-}
-
 // Which prescription has a drug instead does not change what the pharmacy hears, nor does a folder that answers again.
 QString TextOf(Recordset notes)
 {
     QStringList texts;
     for (notes.First(); !notes.Eof(); notes.Next())
-        if (const QString former = FormerIn(notes); !notes.Bool("IsReadOut") || !former.isEmpty())
+        if (const QString former = notes.Text("Former"); !notes.Bool("IsReadOut") || !former.isEmpty())
             texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << former << notes.Text("IsToBeCorrected");
     return texts.join(' ');
 }
@@ -148,7 +141,7 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
             QStringList warnings;
-            if (const QString former = isNoted ? FormerIn(notes) : QString(); !former.isEmpty())
+            if (const QString former = isNoted ? notes.Text("Former") : QString(); !former.isEmpty())
                 warnings << tr("The pharmacy still has %1").arg(former);
             if (isNoted && notes.Bool("IsToBeCorrected"))
                 warnings << tr("A correction of that prescription waits in the outbox");

@@ -24,8 +24,8 @@ public:
         const Ledger ledger(store, {row});
         const QMap<int, bool> notReadOut = NotReadOut(ledger, row);
         using enum FieldType;
-        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ShortDosage", Memo}, {"Dosage", Memo},
-                         {"Pharmacy", Memo}, {"IsToBeCorrected", Boolean}, {"MayHaveLeft", Boolean}});
+        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"IsToBeCorrected", Boolean},
+                         {"MayHaveLeft", Boolean}});
         SqlValues values{row};
         const QString visible = DataRows(call).Visible({}, values);
         const auto isSeen = [&](DataRowID record) {
@@ -35,10 +35,11 @@ public:
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID");
             const bool isReadOut = !notReadOut.contains(entry);
-            const GivenDrugs::Fate fate = GivenDrugs(ledger, isSeen).FateOf(ledger.DrugOf(entry));
-            if (!isReadOut || fate.mayStillLeave || !fate.former.name.isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.DisplayName(), fate.former.shortDosage, fate.former.dosage, fate.pharmacy,
-                              fate.isToBeCorrected, fate.mayStillLeave});
+            const GivenDrugs given(ledger, isSeen);
+            const GivenDrugs::Fate fate = given.FateOf(ledger.DrugOf(entry));
+            const QString former = given.Former(ledger.DrugOf(entry));
+            if (!isReadOut || fate.mayStillLeave || !former.isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former, fate.isToBeCorrected, fate.mayStillLeave});
         }
         drugs.First();
         return drugs;

@@ -244,7 +244,7 @@ private slots:
             drugAndForm[1]->SetChecked(false);
             const Answers answers{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
-            const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg (1x3, Apoteksombudet), and goes on with it."
+            const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg (Apoteksombudet, 1x3), and goes on with it."
                                          : "The prescription of Dolprov 500 mg had not left yet, and was called back.\r\n"
                                            "The former prescription of Dolprov 500 mg on paper can still be dispensed.\r\nStill to be sent: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
@@ -534,7 +534,7 @@ private slots:
             list->TreeList->SetSelectedRow(2);
             QVERIFY(Trigger(*list, "btnEdit") && list->TreeList->GetRowCount() == 5);
             QCOMPARE(list->TreeList->GetRow(3)->GetText(2), "1x3");
-            QCOMPARE(list->TreeList->GetRow(4)->GetText(0), "The pharmacy still has Dolprov 500 mg, " + dosage);
+            QCOMPARE(list->TreeList->GetRow(4)->GetText(0), "The pharmacy still has Dolprov 500 mg (" + dosage + ')');
         }
         TZVCustomcxTreeList *const rows = list->TreeList->SubTreeList;
         const QSignalSpy opened(rows, &TZVCustomcxTreeList::RowDblClick);

@@ -874,7 +874,7 @@ private slots:
         QVERIFY(desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && folders.Waiting() == 1);
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1x1, Apoteket Norr), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1x1), and goes on with it. A call can stop that."));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
@@ -975,7 +975,7 @@ private slots:
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed.value));
         const Answers answers;
         QVERIFY(Type(*editor, "edtDosage", "1x1") && Trigger(*editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1+0+1, Apoteket Norr), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that."));
         QCOMPARE(folders.Waiting(), 1);
     }
 
@@ -1002,7 +1002,7 @@ private slots:
             auto *const later = desk.Open<TfrmPrescEdit>(Editor(renewed));
             QVERIFY(field != QString("edtDosage") || Type(*later, field, "1x2"));           // maybe in a third one
             QVERIFY(save(*later, true));
-            QVERIFY2(answers.texts.filter("can stop that") == QStringList("The pharmacy has the former prescription of Kardprov 25 mg (1+0+1, Apoteket Norr), and goes on with it. A call can stop that."),
+            QVERIFY2(answers.texts.filter("can stop that") == QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that."),
                      qPrintable(answers.texts.join('|')));
         }
     }
@@ -1070,8 +1070,8 @@ private slots:
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
         for (const auto &[isFetched, isSilent, told] :
-             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (1+0+1, Apoteket Norr), and goes on with it. A call can stop that.\r\nThe new dosage has"),
-              {true, true, "The pharmacy has the prescription of Kardprov 25 mg (1+0+1, Apoteket Norr), and goes on with it. A call can stop that.\r\n"
+             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\nThe new dosage has"),
+              {true, true, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\n"
                            "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
               {false, false, "The prescription of Kardprov 25 mg had not left yet, and was called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {
             Desk desk;
@@ -1094,7 +1094,7 @@ private slots:
     // The medication list has the new dosage, and the patient would go on fetching the former one.
     void whoGivesUpANewDosageHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "The pharmacy has the former prescription of Betaprov 50 mg (1+0+0, Apoteket Norr), and goes on with it. A call can stop that.";
+        const QString goesOn = "The pharmacy has the former prescription of Betaprov 50 mg (Apoteket Norr, 1+0+0), and goes on with it. A call can stop that.";
         enum Fate { IsRefused, Waits, WasNotSent };
         for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
                                                     {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn}}) {

@@ -1261,7 +1261,7 @@ private slots:
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
-            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that.";
+            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.";
             const auto renew = [&](const char *output) -> QWidget * {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget *const renewal = desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
@@ -1371,7 +1371,7 @@ private slots:
             QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
             QCOMPARE(GetSent(renewed).open, "");
             QCOMPARE(answers.texts.mid(*way == 'P'),
-                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that."
+                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that."
                                            : "The prescription of Dolprov 500 mg that waited does not leave any more."));
         }
     }
@@ -1583,7 +1583,7 @@ private slots:
                 QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             }
             QVERIFY(isCorrected ? correct(*desk.Edit(desk.Newest("PrescSVForm"))) : renew("1x1"));
-            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that."));
+            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that."));
             QVERIFY(!GetSent(DataRowID(first)).waitsFor);
         }
     }
@@ -1593,8 +1593,8 @@ private slots:
     {
         const QString goesOn = "%1, and goes on with it. A call can stop that.", paper = "The former prescription of Dolprov 500 mg on paper can still be dispensed.",
                       maybe = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
-        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg (1x3)")),
-                                                   {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg (1x3)")},
+        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3)")),
+                                                   {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3)")},
                                                    {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
             for (const bool hasExpired : {false, true}) {
                 Prescriber desk;
@@ -1649,7 +1649,7 @@ private slots:
         Ask(&IPrescSV::DiscontinuePrescription, other, 1, AnyUserID(desk.session.user.userID), Today(), {});
         answers.texts.clear();
         QVERIFY(!folders.Waiting() && renew("1x1", {DataRowID(desk.Newest("PrescSV"))}));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that."));
     }
 
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
@@ -1663,7 +1663,7 @@ private slots:
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that.\r\n"
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
                                             "The new dosage has not been sent."));
         QVERIFY(!GetSent(id).waitsFor);
 
@@ -1792,7 +1792,7 @@ private slots:
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
             QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
-                                    : "The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that.");
+                                    : "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.");
             if (!rest.isEmpty())
                 told << rest;
             QCOMPARE(no.texts, told);
@@ -1855,7 +1855,7 @@ private slots:
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
         QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
-        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), and goes on with it. A call can stop that.\r\n"
+        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
                                                    "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
     }
 
@@ -1960,7 +1960,7 @@ private slots:
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
-        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg (1x3, Apoteket Norr) until the correction leaves that waits in the outbox.");
+        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg (Apoteket Norr, 1x3) until the correction leaves that waits in the outbox.");
         SetNow(Now().AddMinutes(1));
         answers.texts.clear();
         QVERIFY(TypeQuantity(*desk.Edit(old), 0, "4") && Send(*desk.active->GetActiveFrame()));
@@ -1970,7 +1970,7 @@ private slots:
         QStringList rows;
         for (int i = 0; i < calls->TreeList->GetRowCount(); ++i)
             rows << calls->TreeList->GetRow(i)->GetText(0);
-        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg, Apoteket Norr, 1x3", "A correction of that prescription waits in the outbox"}));
+        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg (Apoteket Norr, 1x3)", "A correction of that prescription waits in the outbox"}));
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");       // she has told the pharmacy of it
         calls->TreeList->SetSelectedRow(2);
         answers.texts.clear();
@@ -2020,8 +2020,8 @@ private slots:
             FocusLine(correction, 0);
             QVERIFY(TypeInLine(correction, "edtDosage", dosage));
             QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
-            QCOMPARE(answers.texts.mid(2), moves ? QStringList("The pharmacy has the former prescription of Dolprov 500 mg (1x3, Apoteket Norr), "
-                                                               "Lipiprov 20 mg (1x1, Apoteket Norr), and goes on with it. A call can stop that.") : QStringList());
+            QCOMPARE(answers.texts.mid(2), moves ? QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), "
+                                                               "Lipiprov 20 mg (Apoteket Norr, 1x1), and goes on with it. A call can stop that.") : QStringList());
         }
     }
 
@@ -2308,9 +2308,9 @@ private slots:
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             QCOMPARE(answers.texts.size(), 1 + isDeleted);
-            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (1x3, Apoteket Norr), Lipiprov 20 mg (1x2, Apoteket Norr)"));
+            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)"));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
-            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (1x2, Apoteket Norr)")));
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)")));
         }
     }
 
