@@ -53,9 +53,8 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     const auto last = [&](const std::function<bool(const Giving &)> &that) {
         return ledger_.LastOf(drug, [&](const Giving &each) { return each.record != beside_ && isSeen_(each.record) && that(each); });
     };
-    Fate fate;
-    if (const Giving *const former = FormerThere(drug))
-        fate.isToBeCorrected = former->correction;
+    const Giving *const former = FormerThere(drug);
+    Fate fate{.isToBeCorrected = former && former->correction};
     const Giving *const given = last([](const Giving &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);

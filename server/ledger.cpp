@@ -134,15 +134,14 @@ bool Ledger::IsStillOpen(const Line &line) const
     return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true);
 }
 
-// When a new dosage is given up, its prescription can still have been meant to renew the former one.
+// The prescription of a new dosage that was given up can have been meant to renew the former one.
 QStringList Ledger::StillOpen(DataRowID record) const
 {
     return Names(record, [&](const Line &line) {
-        const Giving *const last = LastOf(line.drug, [&](const Giving &each) {
-            return each.record != line.record && !each.hasExpired && (Counts(each) || each.state == PerhapsSent);
-        });
-        return !IsStillOpen(line) ? QString() : !line.isOutdated || !last || !Gives(*last) ? line.presentName
-               : Texts::tr("%1 (only to renew it: it is already prescribed in this dosage)").arg(line.presentName);
+        if (!IsStillOpen(line))
+            return QString();
+        const Giving *const last = LastOf(line.drug, [&](const Giving &each) { return !each.hasExpired && (Counts(each) || each.state == PerhapsSent); });
+        return line.isOutdated && last && Gives(*last) ? Texts::tr("%1 (only a renewal)").arg(line.presentName) : line.presentName;
     });
 }
 

@@ -141,8 +141,9 @@ private slots:
         row("TELO", "", "Lipiprov | Lipiprov");
         row("TEFRO", "");
         // A new dosage that was taken back can have been the renewal of the former one.
-        row("EFDEK", "", "Dolprov (only to renew it: it is already prescribed in this dosage), Lipiprov");
+        row("EFDEK", "", "Dolprov (only a renewal), Lipiprov");
         row("EFDEFAK", "", "Dolprov, Lipiprov", true);
+        row("EFDEFBK", "", "Dolprov", true);
         row("AUDEK", "", "Dolprov, Lipiprov");
         // What nobody has sent, and nobody is to send any more, takes the place of nothing.
         row("TA", "rr", "Dolprov, Lipiprov");

@@ -32,12 +32,12 @@ public:
             values[0] = record;
             return store.Value("SELECT 1 FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).isValid();
         };
+        const GivenDrugs given(ledger, isSeen);
         for (; !lines.Eof(); lines.Next()) {
-            const int entry = lines.Int("PrescDataRowID");
+            const int entry = lines.Int("PrescDataRowID"), drug = ledger.DrugOf(entry);
             const bool isReadOut = !notReadOut.contains(entry);
-            const GivenDrugs given(ledger, isSeen);
-            const GivenDrugs::Fate fate = given.FateOf(ledger.DrugOf(entry));
-            const QString former = given.Former(ledger.DrugOf(entry));
+            const GivenDrugs::Fate fate = given.FateOf(drug);
+            const QString former = given.Former(drug);
             if (!isReadOut || fate.mayStillLeave || !former.isEmpty())
                 drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former, fate.isToBeCorrected, fate.mayStillLeave});
         }

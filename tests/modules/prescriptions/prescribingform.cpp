@@ -2192,7 +2192,7 @@ private slots:
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
         const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.",
-                      isRenewal = "Still to be sent: Dolprov 500 mg (only to renew it: it is already prescribed in this dosage).";
+                      isRenewal = "Still to be sent: Dolprov 500 mg (only a renewal).";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isRenewal}, {Renewed, Deleted, isRenewal}}) {
             SendingPrescriber desk;
