@@ -41,7 +41,7 @@ public:
     // Stores a new row. Fields that are not written there are copied from the changed one.
     virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
-    // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row: Former, the drug and dosage as the pharmacy has
+    // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row: Former, the drug as a pharmacy has
     // it and goes on with it, though the patient takes it otherwise now; IsToBeCorrected, by a message that waits; IsGivenOut, the pharmacy, or he on paper, has
     // it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too, if that one begins later than "beside";
     // VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave, it is to be called back, and the message
