@@ -51,7 +51,7 @@ bool DoseChangeFrame::Save()
     PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
-    Module().TellPharmacyHas({KnownOfRow<PrescEntry>(former)}, tr("The new dosage has not been sent."));
+    Module().TellPharmacyHas({KnownOfRow<PrescEntry>(former)}, true);
     return true;
 }
 

@@ -103,10 +103,9 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
     return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
 }
 
-void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, const QString &more)
+void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews)
 {
-    QStringList told, waits;
-    bool isNews = !more.isEmpty();
+    QStringList told, missing, waits;
     for (const PrescEntry &drug : drugs) {
         const Recordset sent = GetSentDrug(drug.id);
         isNews |= sent.IsNull("MayBeOnPaper");          // without a form the former dosage waits again when this one is deleted
@@ -122,12 +121,13 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, const QSt
             told << OnPaper(name);
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             told << IfTelephoned(name);
+        if (sent.Bool("IsMissing"))
+            missing << tr("The present dosage of %1 has not been sent.").arg(name);
         waits << WhoSends(sent);
     }
     if (told.isEmpty() && (!isNews || waits.isEmpty()))
         return;
-    told << more << waits;
-    told.removeAll(QString());
+    told << missing << waits;
     told.removeDuplicates();
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

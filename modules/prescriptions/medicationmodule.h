@@ -31,7 +31,7 @@ public:
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
-    void TellPharmacyHas(const QList<PrescEntry> &drugs, const QString &more = {});         // after they were changed: what has become of their messages
+    void TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews = false);       // after they were changed: what has become of their messages
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
     static QString OnPaper(const QString &drug);        // the patient can fetch it, too
     static QString IfItLeaves(const QString &drug);     // though it is to be called back, since the message folder is silent

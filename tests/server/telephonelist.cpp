@@ -765,6 +765,29 @@ private slots:
         QCOMPARE(told(), "Dolprov (Apoteket Söder, 1x3), paper");
     }
 
+    // The older form lacks the drug, since a newer dosage of it had left.
+    void whoTakesAFormerDosageThatNoPharmacyHasAnyMoreIsKnown()
+    {
+        for (const bool isTakenOff : {false, true}) {
+            Lists clinic;
+            clinic.Write({}, 'E');
+            clinic.SendAndFetch();
+            const DataRowID older = clinic.form;
+            clinic.Take(0, "1x4");
+            const auto isMissing = [&] { return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Bool("IsMissing"); };
+            QVERIFY(isMissing());
+            clinic.Write({}, 'E', {clinic.taken[0]});
+            clinic.SendAndFetch();
+            if (isTakenOff) {
+                clinic.Write(older, 'E', {clinic.taken[1]});
+                clinic.SendAndFetch();
+            }
+            QVERIFY(!isMissing());
+            clinic.TakeBack(0);
+            QCOMPARE(isMissing(), isTakenOff);
+        }
+    }
+
     // Dolprov is taken off the form that moves, since the new pharmacy has it by another one.
     void aNewerPrescriptionHidesNothingOfWhatTheFirstPharmacyKeeps()
     {

@@ -210,10 +210,11 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     const GivenDrugs::Fate fate = given.FateOf(number);
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
-                      {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo}});
+                      {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo},
+                      {"IsMissing", Boolean}});
     answer.AddRow({given.Former(number), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)),
                    given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
-                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(',')});
+                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), toSend.isEmpty() && given.IsMissing(number)});
     answer.First();
     return answer;
 }

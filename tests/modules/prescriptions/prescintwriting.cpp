@@ -842,13 +842,13 @@ private slots:
         // It waits there in the new dosage, too.
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
         QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && GetSent(desk.Written().back().id).waitsFor && !GetSent(DataRowID(1251)).waitsFor);
-        QVERIFY2(answers.texts.last().contains("The new dosage has not been sent.\r\nStill to be sent"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("\r\nStill to be sent"), qPrintable(answers.texts.join('|')));
 
         // Also when the pharmacy never had any.
         std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(1252), "Not sent yet");
         auto *const first = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
         QVERIFY(Type(*first, "edtDosage", "1x1") && Trigger(*first, "btnSave"));
-        QCOMPARE(answers.texts.last(), "The new dosage has not been sent.\r\nStill to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
+        QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
     }
 
     // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.
@@ -1070,7 +1070,7 @@ private slots:
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
         for (const auto &[isFetched, isSilent, told] :
-             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\nThe new dosage has"),
+             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\nStill to be sent"),
               {true, true, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\n"
                            "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
               {false, false, "The prescription of Kardprov 25 mg had not left yet, and was called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {

@@ -1619,7 +1619,7 @@ private slots:
                     QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
                     QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
                 }
-                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nThe new dosage has not been sent.")));
+                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nThe present dosage of Dolprov 500 mg has not been sent.")));
             }
     }
 
@@ -1664,7 +1664,7 @@ private slots:
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
         QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
-                                            "The new dosage has not been sent."));
+                                            "The present dosage of Dolprov 500 mg has not been sent."));
         QVERIFY(!GetSent(id).waitsFor);
 
         // What stands there all the same goes from the list when the user does not want to send it.
