@@ -70,7 +70,7 @@ QString Sent::WhoSends(const QString &first) const
     if (!waitsFor || (open.isEmpty() && !sentSince.isEmpty()))          // the receiver has got all of it meanwhile
         return first;
     const QString list = FrameData()->GetUserByUserID(waitsFor).name;
-    const bool isClosed = !refusal.isEmpty() || !sentSince.isEmpty(), isOwn = waitsFor == FrameData()->user.userID;
+    const bool isClosed = !refusal.isEmpty() || (!sentSince.isEmpty() && sentSince != open), isOwn = waitsFor == FrameData()->user.userID;
     const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
     return (first + "\r\n"
             + (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)

@@ -141,7 +141,8 @@ QStringList Ledger::StillOpen(DataRowID record) const
         if (!IsStillOpen(line))
             return QString();
         const Giving *const last = LastOf(line.drug, [&](const Giving &each) { return !each.hasExpired && (Counts(each) || each.state == PerhapsSent); });
-        return line.isOutdated && last && Gives(*last) ? Texts::tr("%1 (only a renewal)").arg(line.presentName) : line.presentName;
+        return !line.isOutdated || !last || !Gives(*last) ? line.presentName
+               : Texts::tr("%1 (last prescribed %2)").arg(line.presentName, last->given.ToQDate().toString(Qt::ISODate));
     });
 }
 

@@ -111,7 +111,7 @@ public:
     QList<int> Dosages(DataRowID record) const { return IsAlone(record) ? drugs_.keys(DrugOf(record.value)) : QList{record.value}; }            // a form: itself
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
-    bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over
+    bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over, and he gets the drug here
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 

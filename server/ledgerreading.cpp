@@ -112,7 +112,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
 {
     struct Entry : TakenDrug {
         int id;
-        bool isOver;
+        bool isOver;                    // or somebody else prescribes it
     };
     const QString lines = list.lines ? list.lines : list.entries, entryID = list.lines ? "PrescDataRowID" : "DataRowID";
     std::vector<Entry> taken, written;
@@ -124,7 +124,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     for (auto drugs = KnownOfRows<TakenDrug>(rows); !rows.Eof(); rows.Next()) {
         const int id = rows.Int("DataRowID");
         drugs_[id] = rows.Int("OriginDataRowID");
-        written.push_back({drugs[rows.RecNo() - 1], id, list.endsByDate && !rows.IsNull("EndDate") && rows.Date("EndDate") < Today()});
+        written.push_back({drugs[rows.RecNo() - 1], id, rows.Bool("ExternalPrescription") || (list.endsByDate && !rows.IsNull("EndDate") && rows.Date("EndDate") < Today())});
         if (rows.Int("Version") < rows.Int("LastVersion") || rows.Bool("Deleted"))
             continue;
         changed << rows.Int("ChangesDataRowID");

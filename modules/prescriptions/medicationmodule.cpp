@@ -122,12 +122,14 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             told << IfTelephoned(name);
         if (sent.Bool("IsMissing"))
-            missing << tr("The present dosage of %1 has not been sent.").arg(name);
+            missing << name;
         waits << WhoSends(sent);
     }
     if (told.isEmpty() && (!isNews || waits.isEmpty()))
         return;
-    told << missing << waits;
+    if (!missing.isEmpty())
+        told << NotSent(missing);
+    told << waits;
     told.removeDuplicates();
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
@@ -136,15 +138,22 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
 void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
 {
     const auto id = form.Get<DataRowID>("DataRowID");
-    QStringList told, drugs, waits;
-    if (const QString former = GetSent(id).former; !former.isEmpty())
+    const QString former = GetSent(id).former;
+    QStringList told, drugs, missing, waits;
+    if (!former.isEmpty())
         told << PharmacyGoesOnWith(former);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         if (!line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate())
             drugs << line.DisplayName();
-        if (line.entry)
-            waits << WhoSends(GetSentDrug(line.entry, id));
+        if (!line.entry)
+            continue;
+        const Recordset sent = GetSentDrug(line.entry, id);
+        if (sent.Bool("IsMissing"))
+            missing << line.DisplayName();
+        waits << WhoSends(sent);
     }
+    if (!former.isEmpty() && !missing.isEmpty())
+        told << NotSent(missing);
     if (const QString way = drugs.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
         told << IfPrinted();
     else if (way == "T")
@@ -153,6 +162,11 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
     told.removeDuplicates();
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+}
+
+QString MedicationModule::NotSent(const QStringList &drugs)
+{
+    return tr("The present dosage of %1 has not been sent.").arg(drugs.join(", "));
 }
 
 QString MedicationModule::OnPaper(const QString &drug)

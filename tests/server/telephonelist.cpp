@@ -45,7 +45,7 @@ struct Lists : Pharmacy {
         for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next())
             open << (!rows.Text("Open").isEmpty() ? rows.Text("Open")
                      : sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID")).Text("SentSince").isEmpty() ? "corrects" : "asks");
-        return open.join(" | ");
+        return open.join(" | ").replace(Today().ToQDate().toString(Qt::ISODate), "today");
     }
 };
 }
@@ -141,7 +141,7 @@ private slots:
         row("TELO", "", "Lipiprov | Lipiprov");
         row("TEFRO", "");
         // A new dosage that was taken back can have been the renewal of the former one.
-        row("EFDEK", "", "Dolprov (only a renewal), Lipiprov");
+        row("EFDEK", "", "Dolprov (last prescribed today), Lipiprov");
         row("EFDEFAK", "", "Dolprov, Lipiprov", true);
         row("EFDEFBK", "", "Dolprov", true);
         row("AUDEK", "", "Dolprov, Lipiprov");
@@ -776,6 +776,9 @@ private slots:
             clinic.Take(0, "1x4");
             const auto isMissing = [&] { return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Bool("IsMissing"); };
             QVERIFY(isMissing());
+            clinic.Run("UPDATE PrescSV SET ExternalPrescription = 1");
+            QVERIFY(!isMissing());                      // another clinic prescribes it
+            clinic.Run("UPDATE PrescSV SET ExternalPrescription = 0");
             clinic.Write({}, 'E', {clinic.taken[0]});
             clinic.SendAndFetch();
             if (isTakenOff) {

@@ -275,7 +275,7 @@ private:
                 Try("types the new dosage on the form, or deletes the drug: " + open, [&] { Prescribe('E', kept, form); });
             } else if (!named.isEmpty()) {
                 for (const int drug : QList(named)) {
-                    const bool isRenewal = open.contains(QString(names[drug]) + " (only a renewal)");
+                    const bool isRenewal = open.contains(QString(names[drug]) + " (last prescribed ");
                     if (isRenewal)
                         named.removeOne(drug);
                     if (isRenewal != IsGivenAsBefore(drug))

@@ -1091,6 +1091,28 @@ private slots:
         }
     }
 
+    // Its list has no "New form/Copy", which would give the drug once more.
+    void whoDeletesACopyThatThePharmacyHasIsLedToTheListThatAsks()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1252");
+        Answers answers{mrYes, mrYes, mrYes, mrYes};
+        const auto send = [](QWidget &editor) { return (editor.findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(editor, "cbSend")) && Trigger(editor, "btnSave"); };
+        QVERIFY(send(*desk.Open<TfrmPrescEdit>(Editor(1252))));
+        folders.Refuse();
+        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
+        QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave"));
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{desk.Written().back().id}};
+        auto *const copy = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QVERIFY(Type(*copy, "ComboAddress", "Apoteket Norr") && send(*copy) && !folders.Fetch().isEmpty());
+        auto *const list = desk.Open<TfrmPrescOverView>(prescIntOverview);
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Betaprov, 50 mg"));
+        answers.texts.clear();
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
+    }
+
     // The medication list has the new dosage, and the patient would go on fetching the former one.
     void whoGivesUpANewDosageHearsThatThePharmacyHasTheFormer()
     {

@@ -2192,7 +2192,7 @@ private slots:
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
         const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.",
-                      isRenewal = "Still to be sent: Dolprov 500 mg (only a renewal).";
+                      isRenewal = "Still to be sent: Dolprov 500 mg (last prescribed 2024-06-14).";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isRenewal}, {Renewed, Deleted, isRenewal}}) {
             SendingPrescriber desk;
@@ -2274,7 +2274,8 @@ private slots:
     // The new dosage stays on the medication list.
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.";
+        const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.",
+                      notSent = "\r\nThe present dosage of %1 has not been sent.";
         for (const bool isDeleted : {true, false}) {            // or loses a drug, and leaves with the other one
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
@@ -2308,9 +2309,10 @@ private slots:
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             QCOMPARE(answers.texts.size(), 1 + isDeleted);
-            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)"));
+            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)")
+                                               + (isDeleted ? notSent.arg("Dolprov 500 mg, Lipiprov 20 mg") : QString()));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
-            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)")));
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)") + notSent.arg("Lipiprov 20 mg")));
         }
     }
 
