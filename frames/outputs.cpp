@@ -19,7 +19,7 @@ Sent GetSent(DataRowID row, int version)
     Sent sent;
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
-    std::tie(sent.open, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Refusal"), rows.Text("Former"));
+    std::tie(sent.open, sent.given, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"), rows.Text("Former"));
     for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries}})
         for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
             *entries << DataRowID(entry.toInt());
@@ -67,16 +67,19 @@ QString Sent::Text(const QString &hasBeenSent) const
 // A new form would give once more what the receiver has by this one.
 QString Sent::WhoSends(const QString &first) const
 {
-    if (!waitsFor || (open.isEmpty() && !sentSince.isEmpty()))          // the receiver has got all of it meanwhile
-        return first;
-    const QString list = FrameData()->GetUserByUserID(waitsFor).name;
-    const bool isClosed = !refusal.isEmpty() || (!sentSince.isEmpty() && sentSince != open), isOwn = waitsFor == FrameData()->user.userID;
-    const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
-    return (first + "\r\n"
-            + (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
-               : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(open)
-                                   : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open))
-            + (isClosed ? ' ' + way : QString())).trimmed();
+    QStringList told{first};
+    if (waitsFor && (!open.isEmpty() || (sentSince + given).isEmpty())) {          // else the receiver has got all of it meanwhile
+        const QString list = FrameData()->GetUserByUserID(waitsFor).name;
+        const bool isClosed = !refusal.isEmpty() || (!sentSince.isEmpty() && sentSince != open), isOwn = waitsFor == FrameData()->user.userID;
+        const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
+        told << (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
+                 : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(open)
+                                     : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open)) + (isClosed ? ' ' + way : QString());
+    }
+    if (waitsFor && !given.isEmpty())
+        told << Outputs::tr("Already prescribed in the present dosage: %1.").arg(given);
+    told.removeAll(QString());
+    return told.join("\r\n");
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)

@@ -21,6 +21,7 @@ struct Sent {
     QString sentSince;                  // drugs of the record, in another prescription: the patient would get them twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
+    QString given;                      // and for these, should they be renewed: since when they are prescribed in the present dosage
     QString refusal;                    // why the prescription is not sent as it stands, with the drugs
     QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
     QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him

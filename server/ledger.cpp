@@ -129,20 +129,13 @@ QStringList Ledger::GivesAgain(DataRowID record) const
     return Names(record, [&](const Line &line) { return HasComeSince(line, true) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
 }
 
-bool Ledger::IsStillOpen(const Line &line) const
-{
-    return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true);
-}
-
-// The prescription of a new dosage that was given up can have been meant to renew the former one.
-QStringList Ledger::StillOpen(DataRowID record) const
+QStringList Ledger::StillOpen(DataRowID record, bool isGivenSo) const
 {
     return Names(record, [&](const Line &line) {
-        if (!IsStillOpen(line))
-            return QString();
         const Giving *const last = LastOf(line.drug, [&](const Giving &each) { return !each.hasExpired && (Counts(each) || each.state == PerhapsSent); });
-        return !line.isOutdated || !last || !Gives(*last) ? line.presentName
-               : Texts::tr("%1 (last prescribed %2)").arg(line.presentName, last->given.ToQDate().toString(Qt::ISODate));
+        const bool isGiven = line.isOutdated && last && Gives(*last);
+        return !IsOpen(line) || HasComeSince(line) || IsGiven(line, true) || isGiven != isGivenSo ? QString()
+               : line.presentName + (isGiven ? " (" + last->given.ToQDate().toString(Qt::ISODate) + ')' : QString());
     });
 }
 

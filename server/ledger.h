@@ -125,8 +125,9 @@ public:
     bool IsInAnother(const Line &line) const;
     // The drugs of which it gives more, though another record has told them since it came back, or was asked for.
     QStringList GivesAgain(DataRowID record) const;
-    bool IsStillOpen(const Line &line) const;           // not what another record has told since, nor what the receiver has so
-    QStringList StillOpen(DataRowID record) const;      // by name
+    // The drugs that are to be sent, but for what another one has told since, and what the receiver has so. Where a new dosage was given up, and the former one is
+    // given, that can still be renewed: "isGivenSo" names only these, and since when.
+    QStringList StillOpen(DataRowID record, bool isGivenSo = false) const;
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave

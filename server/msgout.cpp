@@ -164,7 +164,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
-                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Former:memo, 0 AS CanBePutRight:bool "
+                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Former:memo, 0 AS CanBePutRight:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     SqlValues values{row};
     const QString visible = DataRows(call).Visible({}, values);
@@ -186,7 +186,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row).join(", "), given.Former().join(", "), given.CanBePutRight()};
+                              ledger.StillOpen(row).join(", "), ledger.StillOpen(row, true).join(", "), given.Former().join(", "), given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

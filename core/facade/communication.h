@@ -5,7 +5,7 @@
 // [inLog] = MsgInID, Created, CreatedBy, Code, Comment      [outLog] = the same with MsgOutID      [events] = MsgOutID, Created, Code, Error
 // [queue] = DataRowID, Version, ModuleID, DataDate, JournalTypeName, PatientName, CodeNumber, BirthDate, CodeNumberType, PatientID,
 //     JournalTypeID, OwnedBy, UnitID, CreatedBy, Created, SignedBy, FirstSignedVersion, Description, MsgOutID (the last to reach the receiver),
-//     Open (as of IDRMsgOut)
+//     Open, Given (as of IDRMsgOut)
 // Statuses are letters: "U" unprocessed, "P" processed, "R" rejected. TakenBack tells how often a message waited again after it was filed.
 class ICommunication {
 public:

@@ -52,7 +52,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
     } catch (const Error &refusal) {        // of this record; the user can go on with others
         const Sent sent = GetSent(row, version);
         const bool isForAll = !sent.refusal.isEmpty() || !sent.sentSince.isEmpty();         // else this receiver alone does not get it
-        MessageDlgDefault(isForAll && !sent.open.isEmpty() ? sent.WhoSends(refusal.Text()) : refusal.Text(), mtWarning, mbOK);
+        MessageDlgDefault(isForAll && !(sent.open + sent.given).isEmpty() ? sent.WhoSends(refusal.Text()) : refusal.Text(), mtWarning, mbOK);
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});

@@ -294,7 +294,7 @@ private:
         const QString waiting = "r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE NOT " + HasNewDosage("Presc", "t") + ") AND ";
         Recordset rows = ReadWorkList(call, WithAllRights(call, {waiting + whose.text + " AND r.UnitID + 0 = ?",
                                                                  whose.values + SqlValues{call.unit}}),
-                                      {", t.Description, 0 AS MsgOutID:int, '' AS Open:memo", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
+                                      {", t.Description, 0 AS MsgOutID:int, '' AS Open:memo, '' AS Given:memo", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
                                        QString("ORDER BY r.DataRowID") + Store::allRows});
         QList<DataRowID> records;
         for (; !rows.Eof(); rows.Next())
@@ -305,6 +305,7 @@ private:
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
             rows.Set("Open", ledger.StillOpen(record).join(", "));
+            rows.Set("Given", ledger.StillOpen(record, true).join(", "));
             const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
                 return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value);
             };

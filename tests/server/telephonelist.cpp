@@ -42,10 +42,13 @@ struct Lists : Pharmacy {
     QString ToSend() const
     {
         QStringList open;
-        for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next())
-            open << (!rows.Text("Open").isEmpty() ? rows.Text("Open")
-                     : sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID")).Text("SentSince").isEmpty() ? "corrects" : "asks");
-        return open.join(" | ").replace(Today().ToQDate().toString(Qt::ISODate), "today");
+        for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next()) {
+            const Recordset sent = sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID"));
+            const QString given = sent.Text("Given").section(" (", 0, 0);
+            open << (rows.Text("Open").isEmpty() ? sent.Text("SentSince").isEmpty() ? "corrects" : "asks"
+                     : given.isEmpty() ? rows.Text("Open") : given + " already; " + sent.Text("Open"));
+        }
+        return open.join(" | ");
     }
 };
 }
@@ -141,7 +144,7 @@ private slots:
         row("TELO", "", "Lipiprov | Lipiprov");
         row("TEFRO", "");
         // A new dosage that was taken back can have been the renewal of the former one.
-        row("EFDEK", "", "Dolprov (last prescribed today), Lipiprov");
+        row("EFDEK", "", "Dolprov already; Lipiprov");
         row("EFDEFAK", "", "Dolprov, Lipiprov", true);
         row("EFDEFBK", "", "Dolprov", true);
         row("AUDEK", "", "Dolprov, Lipiprov");

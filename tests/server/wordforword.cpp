@@ -273,14 +273,10 @@ private:
                     return !given.isEmpty() && !given.contains(form.value);
                 });
                 Try("types the new dosage on the form, or deletes the drug: " + open, [&] { Prescribe('E', kept, form); });
-            } else if (!named.isEmpty()) {
-                for (const int drug : QList(named)) {
-                    const bool isRenewal = open.contains(QString(names[drug]) + " (last prescribed ");
-                    if (isRenewal)
-                        named.removeOne(drug);
-                    if (isRenewal != IsGivenAsBefore(drug))
-                        misled_ << QString("%1 is %2given by another prescription: %3").arg(names[drug], isRenewal ? "not " : "", open);
-                }
+            } else if (const QString given = sent.Text("Given"); !(open + given).isEmpty()) {
+                for (const int drug : {0, 1})
+                    if (const bool isGiven = given.contains(names[drug]); (isGiven || named.contains(drug)) && isGiven != IsGivenAsBefore(drug))
+                        misled_ << QString("%1 is %2prescribed already").arg(names[drug], isGiven ? "not " : "");
                 Try("prescribes what is still to be sent: " + open, [&] { Prescribe('E', named); });
             }
             if (message == before)

@@ -201,8 +201,8 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
     QStringList toSend, named;
     for (const DataRowID record : records)
-        if (const QStringList open = ledger.Names(record, [&](const auto &line) { return ledger.IsStillOpen(line) ? line.presentName : QString(); });
-            ledger.Has(record, number) && ledger.IsToSend(record) && !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); })) {
+        if (const QStringList open = ledger.StillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record)
+            && !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); })) {
             toSend << QString::number(record.value);
             named << open;
         }

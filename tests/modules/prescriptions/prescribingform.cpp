@@ -2191,10 +2191,9 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
-        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.",
-                      isRenewal = "Still to be sent: Dolprov 500 mg (last prescribed 2024-06-14).";
+        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
-                                                {Renewed, Corrected, isRenewal}, {Renewed, Deleted, isRenewal}}) {
+                                                {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -2225,8 +2224,10 @@ private slots:
             QVERIFY(go(back, "1x3"));
             if (back == Deleted)
                 answers.texts.removeFirst();
-            QVERIFY2(!told.isEmpty() ? answers.texts.size() == 1 && answers.texts[0].startsWith(isCalledBack) && answers.texts[0].contains(told) : answers.texts.isEmpty(),
-                     qPrintable(QString("%1 %2: %3").arg(there).arg(back).arg(answers.texts.join('|'))));
+            QCOMPARE(answers.texts.join('|'), told);
+            // It can have been the renewal of that, too.
+            const Sent renewal = GetSent(DataRowID(desk.Newest("PrescSVForm")));
+            QCOMPARE(renewal.WhoSends(), told.isEmpty() ? "" : "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14).");
         }
     }
 
