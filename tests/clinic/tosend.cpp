@@ -119,6 +119,23 @@ private slots:
         QCOMPARE(Queued(list), QStringList("1104"));
     }
 
+    // A new dosage was given up, and the patient has the former one on paper.
+    void whatStillHasToLeaveStandsBeforeWhatIsPrescribedAlready()
+    {
+        for (const bool hasOther : {true, false}) {
+            MessageDesk desk;
+            desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID)");
+            desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'P'");
+            const DataRowID form = desk.clinic.Add(11, {{"DeliveryType", "E"}}, 516);
+            desk.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID) "
+                            "SELECT ?, 1, SortOrder, Name, Strength, Form, CASE PrescDataRowID WHEN 1102 THEN '3 till natten' ELSE Dosage END, PrescDataRowID "
+                            "FROM PrescSVFormLine WHERE DataRowID = 1104 AND Version = 1 AND (PrescDataRowID = 1102 OR ?)", {form, hasOther});
+            QueueAsSiv(desk, {form.value});
+            QCOMPARE(desk.List("ToSend").TreeList->GetRow(1)->GetText(6),
+                     QString(hasOther ? "Warprov 2,5 mg: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg (2024-05-06)");
+        }
+    }
+
     // The list was open since before.
     void whoSendsWhatAColleagueHasStoppedHearsWhichDrugItWas()
     {

@@ -63,10 +63,13 @@ void TfrmCommunicationToSend::Fill()
     Show(std::move(records));
     for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
         if (const WaitingRecord *const record = RecordOf(row); record && rows.Locate("DataRowID", record->id)) {
-            const QString given = rows.Text("Given");
-            QStringList texts{rows.Text("Open"), given.isEmpty() ? QString() : tr("Already prescribed: %1").arg(given), rows.Text("Description")};
-            texts.removeAll(QString());
-            row->GetCell(colDescription)->SetText(texts.join(": "));
+            const QString open = rows.Text("Open"), given = rows.Text("Given");
+            QStringList texts;
+            if (!open.isEmpty() || given.isEmpty())             // else the message was about a dosage that was given up
+                texts << (open.isEmpty() ? QString() : open + ": ") + rows.Text("Description");
+            if (!given.isEmpty())
+                texts << tr("Already prescribed: %1").arg(given);
+            row->GetCell(colDescription)->SetText(texts.join(". "));
             known_[record->id] = rows.Int("MsgOutID");
         }
 }
