@@ -77,9 +77,15 @@ QString Sent::WhoSends(const QString &first) const
                                      : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open)) + (isClosed ? ' ' + way : QString());
     }
     if (waitsFor && !given.isEmpty())
-        told << Outputs::tr("Already prescribed in the present dosage: %1.").arg(given);
+        told << AlreadyPrescribed(given);
     told.removeAll(QString());
     return told.join("\r\n");
+}
+
+// Nobody tells the program of a call.
+QString Sent::AlreadyPrescribed(const QString &drugs)
+{
+    return Outputs::tr("Already prescribed in the present dosage: %1, unless a call has stopped that.").arg(drugs);
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)

@@ -21,7 +21,7 @@ struct Sent {
     QString sentSince;                  // drugs of the record, in another prescription: the patient would get them twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
-    QString given;                      // and for these, should they be renewed: since when they are prescribed in the present dosage
+    QString given;                      // and for these, should they be renewed: he has the present dosage by another one, since when
     QString refusal;                    // why the prescription is not sent as it stands, with the drugs
     QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
     QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
@@ -33,6 +33,7 @@ struct Sent {
     bool IsCanceled() const { return state == never && isCalledBack && !waitsFor; }            // so it is as if it had never been sent
     // "What is still to be sent waits on the "To send" list of Strand, Bo.", below a first sentence. Drugs are named, also with another way where this one is closed.
     QString WhoSends(const QString &first = {}) const;
+    static QString AlreadyPrescribed(const QString &drugs);
     QString GoesOn() const;             // what the receiver goes on with while this version is not sent, as whole sentences
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;

@@ -19,7 +19,6 @@ public:
     // As a pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved. Says which one is to be called, and the
     // dosage, since it can have the drug in two.
     QString Former(int drug) const;
-    bool IsMissing(int drug) const { return ledger_.GoesOn(drug) && Others(drug).empty(); }        // he takes it, and nothing gives it to him so
     // When the drug was last given as he takes it, for who writes a new record. That takes the place of what has not left yet, or is to be telephoned, but of no correction.
     DateTime LastGiven(int drug) const;
 

@@ -129,14 +129,19 @@ QStringList Ledger::GivesAgain(DataRowID record) const
     return Names(record, [&](const Line &line) { return HasComeSince(line, true) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
 }
 
-QStringList Ledger::StillOpen(DataRowID record, bool isGivenSo) const
+bool Ledger::IsStillOpen(const Line &line) const
 {
-    return Names(record, [&](const Line &line) {
-        const Giving *const last = LastOf(line.drug, [&](const Giving &each) { return !each.hasExpired && (Counts(each) || each.state == PerhapsSent); });
-        const bool isGiven = line.isOutdated && last && Gives(*last);
-        return !IsOpen(line) || HasComeSince(line) || IsGiven(line, true) || isGiven != isGivenSo ? QString()
-               : line.presentName + (isGiven ? " (" + last->given.ToQDate().toString(Qt::ISODate) + ')' : QString());
-    });
+    return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true);
+}
+
+QStringList Ledger::StillOpen(DataRowID record) const
+{
+    return Names(record, [&](const Line &line) { return IsStillOpen(line) && !(line.isOutdated && !GivenSo(line.drug).isEmpty()) ? line.presentName : QString(); });
+}
+
+QStringList Ledger::GivenAnyway(DataRowID record) const
+{
+    return Names(record, [&](const Line &line) { return IsStillOpen(line) && line.isOutdated ? GivenSo(line.drug) : QString(); });
 }
 
 bool Ledger::IsGiven(const Line &line, bool onItsTerms) const
@@ -174,6 +179,12 @@ bool Ledger::IsOutdated(const Message &message) const
 bool Ledger::Counts(const Giving &giving) const
 {
     return giving.message ? giving.message->Counts() && !giving.message->isWithdrawn : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent;
+}
+
+QString Ledger::GivenSo(int drug) const
+{
+    const Giving *const last = LastOf(drug, [&](const Giving &each) { return Gives(each) && !(each.correction && !each.correction->tells.contains(drug)); });
+    return last ? last->words.DisplayName() + " (" + last->given.ToQDate().toString(Qt::ISODate) + ')' : QString();
 }
 
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const

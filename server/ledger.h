@@ -125,9 +125,10 @@ public:
     bool IsInAnother(const Line &line) const;
     // The drugs of which it gives more, though another record has told them since it came back, or was asked for.
     QStringList GivesAgain(DataRowID record) const;
-    // The drugs that are to be sent, but for what another one has told since, and what the receiver has so. Where a new dosage was given up, and the former one is
-    // given, that can still be renewed: "isGivenSo" names only these, and since when.
-    QStringList StillOpen(DataRowID record, bool isGivenSo = false) const;
+    // The drugs that are to be sent, but for what another one has told since, and what the receiver has so
+    QStringList StillOpen(DataRowID record) const;
+    // The same where it says a dosage that was given up, and he has the present one: that can still be renewed.
+    QStringList GivenAnyway(DataRowID record) const;
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
@@ -139,10 +140,12 @@ public:
     bool Counts(const Giving &giving) const;            // it is given, or will be
     bool Gives(const Giving &giving) const { return giving.isTaken && !giving.hasExpired && Counts(giving); }     // as he takes it
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
+    QString GivenSo(int drug) const;                    // as he takes it, and when he got it, or will: "Dolprov 500 mg (2024-05-06)". Empty: it is missing
     bool IsReadOut(const Giving &form) const;           // in the call: as the patient takes it, and nothing later gives it so
 
 private:
     bool IsOpen(const Line &line) const;                // asked for, or it came back, and nothing has told it since
+    bool IsStillOpen(const Line &line) const;           // nor has it come since, or before by its record
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
     bool HasComeSince(const Line &line, bool untilTheCall = false) const;           // then also by what was deleted
     bool IsGiven(const Line &line, bool onItsTerms) const;          // by its record already

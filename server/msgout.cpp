@@ -186,7 +186,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row).join(", "), ledger.StillOpen(row, true).join(", "), given.Former().join(", "), given.CanBePutRight()};
+                              ledger.StillOpen(row).join(", "), ledger.GivenAnyway(row).join(", "), given.Former().join(", "), given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

@@ -105,7 +105,7 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 
 void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews)
 {
-    QStringList told, missing, waits;
+    QStringList told, present, waits;
     for (const PrescEntry &drug : drugs) {
         const Recordset sent = GetSentDrug(drug.id);
         isNews |= sent.IsNull("MayBeOnPaper");          // without a form the former dosage waits again when this one is deleted
@@ -121,15 +121,13 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
             told << OnPaper(name);
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             told << IfTelephoned(name);
-        if (sent.Bool("IsMissing"))
-            missing << name;
+        present << HowHeGetsIt(name, sent);
         waits << WhoSends(sent);
     }
     if (told.isEmpty() && (!isNews || waits.isEmpty()))
         return;
-    if (!missing.isEmpty())
-        told << NotSent(missing);
-    told << waits;
+    told << present << waits;
+    told.removeAll(QString());
     told.removeDuplicates();
     MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
@@ -139,7 +137,7 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
 {
     const auto id = form.Get<DataRowID>("DataRowID");
     const QString former = GetSent(id).former;
-    QStringList told, drugs, missing, waits;
+    QStringList told, drugs, present, waits;
     if (!former.isEmpty())
         told << PharmacyGoesOnWith(former);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
@@ -148,25 +146,26 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
         if (!line.entry)
             continue;
         const Recordset sent = GetSentDrug(line.entry, id);
-        if (sent.Bool("IsMissing"))
-            missing << line.DisplayName();
+        present << HowHeGetsIt(line.DisplayName(), sent);
         waits << WhoSends(sent);
     }
-    if (!former.isEmpty() && !missing.isEmpty())
-        told << NotSent(missing);
+    if (!former.isEmpty())
+        told << present;
     if (const QString way = drugs.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
         told << IfPrinted();
     else if (way == "T")
         told << IfTelephoned(drugs.join(", "));
     told << waits;
+    told.removeAll(QString());
     told.removeDuplicates();
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
 
-QString MedicationModule::NotSent(const QStringList &drugs)
+QString MedicationModule::HowHeGetsIt(const QString &drug, const Recordset &sentDrug)
 {
-    return tr("The present dosage of %1 has not been sent.").arg(drugs.join(", "));
+    const QString given = sentDrug.Text("GivenSo");
+    return !given.isEmpty() ? Sent::AlreadyPrescribed(given) : sentDrug.Bool("IsMissing") ? tr("The present dosage of %1 has not been sent from here.").arg(drug) : QString();
 }
 
 QString MedicationModule::OnPaper(const QString &drug)

@@ -33,7 +33,7 @@ public:
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews = false);       // after they were changed: what has become of their messages
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
-    static QString NotSent(const QStringList &drugs);
+    static QString HowHeGetsIt(const QString &drug, const Recordset &sentDrug);         // as he takes it now; empty where that is still to be sent
     static QString OnPaper(const QString &drug);        // the patient can fetch it, too
     static QString IfItLeaves(const QString &drug);     // though it is to be called back, since the message folder is silent
     static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it

@@ -305,7 +305,7 @@ private:
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
             rows.Set("Open", ledger.StillOpen(record).join(", "));
-            rows.Set("Given", ledger.StillOpen(record, true).join(", "));
+            rows.Set("Given", ledger.GivenAnyway(record).join(", "));
             const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
                 return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value);
             };

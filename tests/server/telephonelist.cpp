@@ -45,8 +45,9 @@ struct Lists : Pharmacy {
         for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next()) {
             const Recordset sent = sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID"));
             const QString given = sent.Text("Given").section(" (", 0, 0);
-            open << (rows.Text("Open").isEmpty() ? sent.Text("SentSince").isEmpty() ? "corrects" : "asks"
-                     : given.isEmpty() ? rows.Text("Open") : given + " already; " + sent.Text("Open"));
+            QStringList texts{given.isEmpty() ? "" : given + " already", rows.Text("Open")};
+            texts.removeAll("");
+            open << (!texts.isEmpty() ? texts.join("; ") : sent.Text("SentSince").isEmpty() ? "corrects" : "asks");
         }
         return open.join(" | ");
     }
@@ -145,8 +146,9 @@ private slots:
         row("TEFRO", "");
         // A new dosage that was taken back can have been the renewal of the former one.
         row("EFDEK", "", "Dolprov already; Lipiprov");
-        row("EFDEFAK", "", "Dolprov, Lipiprov", true);
-        row("EFDEFBK", "", "Dolprov", true);
+        row("EFDEFAK", "", "Dolprov already; Lipiprov", true);
+        row("EFDEFBK", "", "Dolprov already", true);
+        row("EFDEFBFRK", "", "Dolprov already", true);
         row("AUDEK", "", "Dolprov, Lipiprov");
         // What nobody has sent, and nobody is to send any more, takes the place of nothing.
         row("TA", "rr", "Dolprov, Lipiprov");

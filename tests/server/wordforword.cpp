@@ -301,12 +301,11 @@ private:
             return each.second == Dosage(drug) && given.contains(each.first.value);
         });
     }
-    // By the last form that stands, while this one says a dosage which he has given up
+    // By any form that stands, while this one says a dosage which he has given up
     bool IsGivenAsBefore(int drug)
     {
-        QSet<int> standing = GivenBy(drug);
-        standing.removeIf([this](int each) { return each == form.value || !forms_.contains(DataRowID(each)); });
-        return !written_[drug].contains(Written(form, Dosage(drug))) && !standing.isEmpty() && GivenBy(drug, Dosage(drug)).contains(std::ranges::max(standing));
+        return !written_[drug].contains(Written(form, Dosage(drug)))
+            && std::ranges::any_of(GivenBy(drug, Dosage(drug)), [this](int each) { return each != form.value && forms_.contains(DataRowID(each)); });
     }
     QString Dosage(int drug) const { return drugs->GetPrescription(anna, taken[drug]).Text("Dosage"); }
     // The forms by which the patient gets the drug, or will; a former dosage only a call can stop, as he is told elsewhere

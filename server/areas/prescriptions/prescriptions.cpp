@@ -208,13 +208,15 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         }
     const GivenDrugs given(ledger, isSeen, own);
     const GivenDrugs::Fate fate = given.FateOf(number);
+    const bool goesOn = ledger.GoesOn(number) && toSend.isEmpty();
+    const QString givenSo = goesOn ? ledger.GivenSo(number) : QString();
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
                       {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo},
-                      {"IsMissing", Boolean}});
+                      {"GivenSo"}, {"IsMissing", Boolean}});
     answer.AddRow({given.Former(number), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)),
                    given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
-                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), toSend.isEmpty() && given.IsMissing(number)});
+                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), givenSo, goesOn && givenSo.isEmpty()});
     answer.First();
     return answer;
 }

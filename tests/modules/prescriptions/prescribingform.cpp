@@ -1619,7 +1619,7 @@ private slots:
                     QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
                     QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
                 }
-                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nThe present dosage of Dolprov 500 mg has not been sent.")));
+                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nThe present dosage of Dolprov 500 mg has not been sent from here.")));
             }
     }
 
@@ -1664,7 +1664,7 @@ private slots:
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
         QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
-                                            "The present dosage of Dolprov 500 mg has not been sent."));
+                                            "The present dosage of Dolprov 500 mg has not been sent from here."));
         QVERIFY(!GetSent(id).waitsFor);
 
         // What stands there all the same goes from the list when the user does not want to send it.
@@ -2191,7 +2191,8 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
-        const QString isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.";
+        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14), unless a call has stopped that.",
+                      isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
             SendingPrescriber desk;
@@ -2227,7 +2228,7 @@ private slots:
             QCOMPARE(answers.texts.join('|'), told);
             // It can have been the renewal of that, too.
             const Sent renewal = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-            QCOMPARE(renewal.WhoSends(), told.isEmpty() ? "" : "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14).");
+            QCOMPARE(renewal.WhoSends(), told.isEmpty() ? "" : given);
         }
     }
 
@@ -2276,7 +2277,7 @@ private slots:
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
         const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.",
-                      notSent = "\r\nThe present dosage of %1 has not been sent.";
+                      notSent = "\r\nThe present dosage of %1 has not been sent from here.";
         for (const bool isDeleted : {true, false}) {            // or loses a drug, and leaves with the other one
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
@@ -2311,7 +2312,7 @@ private slots:
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             QCOMPARE(answers.texts.size(), 1 + isDeleted);
             QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)")
-                                               + (isDeleted ? notSent.arg("Dolprov 500 mg, Lipiprov 20 mg") : QString()));
+                                               + (isDeleted ? notSent.arg("Dolprov 500 mg") + notSent.arg("Lipiprov 20 mg") : QString()));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
             QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)") + notSent.arg("Lipiprov 20 mg")));
         }
