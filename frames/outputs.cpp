@@ -72,9 +72,10 @@ QString Sent::WhoSends(const QString &first) const
         const QString list = FrameData()->GetUserByUserID(waitsFor).name;
         const bool isClosed = !refusal.isEmpty() || (!sentSince.isEmpty() && sentSince != open), isOwn = waitsFor == FrameData()->user.userID;
         const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
+        const QString drugs = lastLeft ? Outputs::tr("%1, as a correction").arg(open) : open;
         told << (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
-                 : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(open)
-                                     : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, open)) + (isClosed ? ' ' + way : QString());
+                 : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(drugs)
+                                     : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, drugs)) + (isClosed ? ' ' + way : QString());
     }
     if (waitsFor && !given.isEmpty())
         told << AlreadyPrescribed(given);

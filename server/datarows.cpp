@@ -90,6 +90,13 @@ QString DataRows::Visible(CaseBookID casebook, SqlValues &values, const char *ow
         .arg(owner, isPrivate, recordClass, fields::PersonOf("w"), fields::PersonOf("r"));
 }
 
+UserID DataRows::OwnerIfVisible(DataRowID id)
+{
+    SqlValues values{id};
+    const QString visible = Visible({}, values);
+    return UserID(call_.store.Value("SELECT r.OwnerID FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).toInt());
+}
+
 void DataRows::NeedVisible(DataRowID id)
 {
     SqlValues values;

@@ -56,6 +56,7 @@ public:
     // "owner", "isPrivate" and "recordClass" name the columns by which the same rule is checked.
     QString Visible(CaseBookID casebook, SqlValues &values, const char *owner = "r.OwnerID", const char *isPrivate = "r.Private",
                     const char *recordClass = "r.RecordClass");
+    UserID OwnerIfVisible(DataRowID id);                // none: the caller may not read it
     void NeedVisible(DataRowID id);                     // a record of any class; erDataRowNotFound or erNoReadAccess
     // Whether the patient is registered twice, and has notes, diagnoses or orders that stand only in his other casebooks.
     bool HasRecordsElsewhere(PatientID patient);

@@ -3,10 +3,38 @@
 using Giving = Ledger::Giving;
 
 namespace {
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(MessageNetwork)
+};
+
 bool IsThere(const Giving &giving)
 {
     return giving.state == Ledger::HasCome || giving.state == Ledger::Telephoned || giving.state == Ledger::PerhapsSent;
 }
+
+QString WithMore(const TakenDrug &drug, QStringList more)
+{
+    more.removeAll({});
+    return drug.DisplayName() + (more.isEmpty() ? QString() : " (" + more.join(", ") + ')');
+}
+}
+
+QString GivenDrugs::GivenSo(int drug) const
+{
+    const Giving *const given = ledger_.GivenSo(drug);
+    if (!given)
+        return {};
+    QStringList more;
+    if (given->state == Ledger::ToTelephone)
+        more << Texts::tr("still to be telephoned");
+    else if (isSeen_(given->record))
+        more << given->given.ToQDate().toString(Qt::ISODate) << (given->state == Ledger::OnPaper ? QString() : given->pharmacy);
+    return WithMore(given->words, more);
+}
+
+QStringList GivenDrugs::GivenAnyway() const
+{
+    return ledger_.Names(beside_, [&](const Ledger::Line &line) { return ledger_.IsGivenAnyway(line) ? GivenSo(line.drug) : QString(); });
 }
 
 const Giving *GivenDrugs::FormerThere(int drug) const
@@ -29,10 +57,8 @@ QString GivenDrugs::Former(int drug) const
     if (!there)
         return {};
     const TakenDrug &former = there->words;
-    QStringList more{there->pharmacy, TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
-                                                        former.whenNecessary || SaysWhenNecessary(former.dosage))};            // which can be long
-    more.removeAll({});
-    return former.DisplayName() + (more.isEmpty() ? QString() : " (" + more.join(", ") + ')');
+    return WithMore(former, {there->pharmacy, TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
+                                                                former.whenNecessary || SaysWhenNecessary(former.dosage))});           // which can be long
 }
 
 QStringList GivenDrugs::Former() const
@@ -59,6 +85,8 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);
     });
+    const Giving *const there = last([](const Giving &each) { return each.isTaken && !each.hasExpired && IsThere(each); });
+    fate.isWithdrawn = there && ledger_.IsWithdrawn(*there);
     // What was called back of a record that does not have the drug any more is forgotten.
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;
@@ -114,7 +142,7 @@ DateTime GivenDrugs::GivenBeside(int drug) const
 
 bool GivenDrugs::IsLater(const Giving &giving, const Ledger::Time &time) const
 {
-    return giving.record != beside_ && giving.time > time && !(giving.message && giving.message->isWithdrawn);
+    return giving.record != beside_ && giving.time > time && !ledger_.IsWithdrawn(giving);
 }
 
 bool GivenDrugs::IsNeeded(const Ledger::Line &line) const

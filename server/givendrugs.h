@@ -11,6 +11,7 @@ public:
     struct Fate {
         bool isToBeCorrected = false;   // what the pharmacy goes on with, by a message that waits
         bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
+        bool isWithdrawn = false;       // a pharmacy has it so until somebody calls: that record was deleted
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
@@ -19,11 +20,13 @@ public:
     // As a pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved. Says which one is to be called, and the
     // dosage, since it can have the drug in two.
     QString Former(int drug) const;
+    QString GivenSo(int drug) const;    // as he takes it, by whatever record, and when: "Dolprov 500 mg (2024-05-06, Apoteket Norr)"
     // When the drug was last given as he takes it, for who writes a new record. That takes the place of what has not left yet, or is to be telephoned, but of no correction.
     DateTime LastGiven(int drug) const;
 
     // Of the record itself
     DateTime GivenBeside(int drug) const;               // when a later one has last given the drug, too. What is still to leave is asked about then
+    QStringList GivenAnyway() const;    // what it asks for in a dosage that was given up, while he has the present one
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     QStringList Former() const;         // of its drugs, and of those that were taken off it when it moved
     bool IsNeeded(const Ledger::Line &line) const;      // he takes the drug, and no later record gives it to him

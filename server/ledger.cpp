@@ -119,7 +119,7 @@ bool Ledger::HasComeSince(const Line &line, bool untilTheCall) const
     const Message *const own = Last([&](const Message &each) { return each.record == line.record; });
     const bool isBack = own && !own->Counts();
     return (!own || isBack || record.isWanted) && LastOf(line.drug, [&](const Giving &each) {
-        return each.record != line.record && each.isTaken && (Counts(each) || (untilTheCall && each.state == HasCome))
+        return each.record != line.record && each.isTaken && (Counts(each) || (untilTheCall && (each.state == HasCome || each.state == Telephoned)))
             && (isBack ? each.IsNewSince(own->id, own->created) : each.IsNewSince(record.after, record.knowsUntil));
     });
 }
@@ -127,21 +127,6 @@ bool Ledger::HasComeSince(const Line &line, bool untilTheCall) const
 QStringList Ledger::GivesAgain(DataRowID record) const
 {
     return Names(record, [&](const Line &line) { return HasComeSince(line, true) && !IsGiven(line, false) ? line.words.DisplayName() : QString(); });
-}
-
-bool Ledger::IsStillOpen(const Line &line) const
-{
-    return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true);
-}
-
-QStringList Ledger::StillOpen(DataRowID record) const
-{
-    return Names(record, [&](const Line &line) { return IsStillOpen(line) && !(line.isOutdated && !GivenSo(line.drug).isEmpty()) ? line.presentName : QString(); });
-}
-
-QStringList Ledger::GivenAnyway(DataRowID record) const
-{
-    return Names(record, [&](const Line &line) { return IsStillOpen(line) && line.isOutdated ? GivenSo(line.drug) : QString(); });
 }
 
 bool Ledger::IsGiven(const Line &line, bool onItsTerms) const
@@ -178,13 +163,17 @@ bool Ledger::IsOutdated(const Message &message) const
 
 bool Ledger::Counts(const Giving &giving) const
 {
-    return giving.message ? giving.message->Counts() && !giving.message->isWithdrawn : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent;
+    return !IsWithdrawn(giving)
+        && (giving.message ? giving.message->Counts() : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent);
 }
 
-QString Ledger::GivenSo(int drug) const
+const Ledger::Giving *Ledger::GivenSo(int drug) const
 {
-    const Giving *const last = LastOf(drug, [&](const Giving &each) { return Gives(each) && !(each.correction && !each.correction->tells.contains(drug)); });
-    return last ? last->words.DisplayName() + " (" + last->given.ToQDate().toString(Qt::ISODate) + ')' : QString();
+    const Giving *last = nullptr;
+    for (const Giving &each : givings)
+        if (each.drug == drug && Gives(each) && !each.correction && (!last || each.given >= last->given))            // that is a giving of its own
+            last = &each;
+    return last;
 }
 
 bool Ledger::IsThere(DataRowID record, int until, AddressID receiver, int drug) const

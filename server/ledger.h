@@ -43,7 +43,6 @@ public:
         QString receiverName;
         DateTime created, left;
         State state = Waits;
-        bool isWithdrawn = false;       // its record was deleted, so somebody calls the receiver
         QHash<int, Prescribed> tells = {};      // each drug, by its number
 
         bool Counts() const { return state == Waits || state == HasCome; }
@@ -125,10 +124,11 @@ public:
     bool IsInAnother(const Line &line) const;
     // The drugs of which it gives more, though another record has told them since it came back, or was asked for.
     QStringList GivesAgain(DataRowID record) const;
-    // The drugs that are to be sent, but for what another one has told since, and what the receiver has so
-    QStringList StillOpen(DataRowID record) const;
-    // The same where it says a dosage that was given up, and he has the present one: that can still be renewed.
-    QStringList GivenAnyway(DataRowID record) const;
+    // To be sent, but for what another one has told since, and what the receiver has so. Where it says a dosage that was given up, he can have the present one
+    // anyway: that can still be renewed.
+    bool IsStillOpen(const Line &line) const { return IsLeft(line) && !IsGivenAnyway(line); }
+    bool IsGivenAnyway(const Line &line) const { return IsLeft(line) && line.isOutdated && GivenSo(line.drug); }
+    QStringList StillOpen(DataRowID record) const { return Names(record, [this](const Line &line) { return IsStillOpen(line) ? line.presentName : QString(); }); }
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave
@@ -138,14 +138,15 @@ public:
 
     // What the receivers have
     bool Counts(const Giving &giving) const;            // it is given, or will be
+    bool IsWithdrawn(const Giving &giving) const { return withdrawn_.contains(giving.record); }
     bool Gives(const Giving &giving) const { return giving.isTaken && !giving.hasExpired && Counts(giving); }     // as he takes it
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
-    QString GivenSo(int drug) const;                    // as he takes it, and when he got it, or will: "Dolprov 500 mg (2024-05-06)". Empty: it is missing
+    const Giving *GivenSo(int drug) const;              // the last one as he takes it; none: it is missing
     bool IsReadOut(const Giving &form) const;           // in the call: as the patient takes it, and nothing later gives it so
 
 private:
     bool IsOpen(const Line &line) const;                // asked for, or it came back, and nothing has told it since
-    bool IsStillOpen(const Line &line) const;           // nor has it come since, or before by its record
+    bool IsLeft(const Line &line) const { return IsOpen(line) && !HasComeSince(line) && !IsGiven(line, true); }
     bool IsTold(const Line &line, int after) const;     // by a message after that one, or by hand in a later record
     bool HasComeSince(const Line &line, bool untilTheCall = false) const;           // then also by what was deleted
     bool IsGiven(const Line &line, bool onItsTerms) const;          // by its record already
@@ -156,6 +157,7 @@ private:
     void ReadWhatWasSent(Store &store, const struct MedicationList &list);
     Prescribed ReadLine(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
+    QSet<DataRowID> withdrawn_;         // deleted: somebody calls the receiver
     QHash<int, int> drugs_;             // by entry
     QSet<int> goesOn_;
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"

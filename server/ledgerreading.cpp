@@ -24,7 +24,7 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT " + WithForm(list) + ", r.LastVersion, f.DeliveryType, a.Name AS Pharmacy, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+    return ("SELECT " + WithForm(list) + ", r.LastVersion, r.Deleted, f.DeliveryType, a.Name AS Pharmacy, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "
@@ -76,8 +76,9 @@ Ledger::Ledger(Store &store, const QList<DataRowID> &about)
         if (messages.empty() || messages.back().id != rows.Int(0))
             messages.push_back({rows.Int(0), rows.Get<DataRowID>(1), rows.Int(2), rows.Get<UserDataID>(3), rows.Get<AddressID>(4), rows.Text(5), rows.Date(6),
                                 rows.Date(7),
-                                rows.Bool(8) ? Refused : !rows.IsNull(7) ? HasCome : !rows.Bool(9) ? Waits : rows.IsNull(10) ? CalledBack : MayStillLeave,
-                                rows.Bool(12)});
+                                rows.Bool(8) ? Refused : !rows.IsNull(7) ? HasCome : !rows.Bool(9) ? Waits : rows.IsNull(10) ? CalledBack : MayStillLeave});
+        if (rows.Bool(12))
+            withdrawn_ << messages.back().record;
         if (!rows.IsNull(11)) {
             int &newest = messages.back().tells[DrugOf(rows.Int(11))].entry;
             newest = std::max(newest, rows.Int(11));
@@ -147,6 +148,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const int entry = EntryOf(rows, list);
         const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
         const Prescribed says = ReadLine(drug, entry, rows, list);
+        if (list.forms && rows.Bool("Deleted"))
+            withdrawn_ << id;
         if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(givings, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry); });

@@ -166,27 +166,21 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
                                  "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Former:memo, 0 AS CanBePutRight:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
-    SqlValues values{row};
-    const QString visible = DataRows(call).Visible({}, values);
-    const auto ownerOf = [&](DataRowID record) {            // none: the caller may not read it
-        values[0] = record;
-        return UserID(store.Value("SELECT r.OwnerID FROM DataRow r WHERE r.DataRowID = ? AND " + visible, values).toInt());
-    };
-    const UserID owner = ownerOf(row);
+    const UserID owner = DataRows(call).OwnerIfVisible(row);
     if (!owner)
         return sent;
     const Ledger ledger(store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
     const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.GivesAgain(row).join(", ") : elsewhere;
-    const GivenDrugs given(ledger, [&](DataRowID record) { return bool(ownerOf(record)); }, row);
+    const GivenDrugs given(ledger, [&](DataRowID record) { return bool(DataRows(call).OwnerIfVisible(record)); }, row);
     const bool isSent = ledger.Sent(row);
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row).join(", "), ledger.GivenAnyway(row).join(", "), given.Former().join(", "), given.CanBePutRight()};
+                              ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), given.Former().join(", "), given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

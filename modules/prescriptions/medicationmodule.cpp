@@ -105,31 +105,30 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 
 void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews)
 {
-    QStringList told, present, waits;
+    QStringList told, waits;
     for (const PrescEntry &drug : drugs) {
         const Recordset sent = GetSentDrug(drug.id);
         isNews |= sent.IsNull("MayBeOnPaper");          // without a form the former dosage waits again when this one is deleted
         const QString name = drug.DisplayName(), former = sent.Text("Former");
         const bool mayStillLeave = sent.Bool("MayStillLeave");          // maybe the renewal of one that has left
+        QStringList has;
         if (!former.isEmpty())
-            told << tr("The pharmacy has the prescription of %1, and goes on with it. A call can stop that.").arg(former);
+            has << tr("The pharmacy has the prescription of %1, and goes on with it. A call can stop that.").arg(former);
         if (mayStillLeave)
-            told << IfItLeaves(name);
+            has << IfItLeaves(name);
         if (former.isEmpty() && !mayStillLeave && sent.Bool("CalledBack"))
-            told << tr("The prescription of %1 had not left yet, and was called back.").arg(name) + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
+            has << tr("The last prescription of %1 had not left yet, and was called back.").arg(name) + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
         if (sent.Bool("MayBeOnPaper"))
-            told << OnPaper(name);
+            has << OnPaper(name);
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
-            told << IfTelephoned(name);
-        present << HowHeGetsIt(name, sent);
+            has << IfTelephoned(name);
+        if (!has.isEmpty() || sent.Bool("IsWithdrawn"))
+            has << HowHeGetsIt(name, sent);
+        told << has;
         waits << WhoSends(sent);
     }
-    if (told.isEmpty() && (!isNews || waits.isEmpty()))
-        return;
-    told << present << waits;
-    told.removeAll(QString());
-    told.removeDuplicates();
-    MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+    if (isNews || !told.isEmpty())
+        TellOnce(told + waits);
 }
 
 // It has called back what waited with its drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the call.
@@ -137,7 +136,7 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
 {
     const auto id = form.Get<DataRowID>("DataRowID");
     const QString former = GetSent(id).former;
-    QStringList told, drugs, present, waits;
+    QStringList told, drugs, waits;
     if (!former.isEmpty())
         told << PharmacyGoesOnWith(former);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
@@ -146,26 +145,31 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
         if (!line.entry)
             continue;
         const Recordset sent = GetSentDrug(line.entry, id);
-        present << HowHeGetsIt(line.DisplayName(), sent);
+        if (!former.isEmpty() || sent.Bool("IsWithdrawn"))
+            told << HowHeGetsIt(line.DisplayName(), sent);
         waits << WhoSends(sent);
     }
-    if (!former.isEmpty())
-        told << present;
     if (const QString way = drugs.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
         told << IfPrinted();
     else if (way == "T")
         told << IfTelephoned(drugs.join(", "));
-    told << waits;
-    told.removeAll(QString());
-    told.removeDuplicates();
-    if (!told.isEmpty())
-        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+    TellOnce(told + waits);
 }
 
-QString MedicationModule::HowHeGetsIt(const QString &drug, const Recordset &sentDrug)
+// Two drugs can bring the same line.
+void MedicationModule::TellOnce(const QStringList &told)
 {
-    const QString given = sentDrug.Text("GivenSo");
-    return !given.isEmpty() ? Sent::AlreadyPrescribed(given) : sentDrug.Bool("IsMissing") ? tr("The present dosage of %1 has not been sent from here.").arg(drug) : QString();
+    QStringList lines = told.join("\r\n").split("\r\n", Qt::SkipEmptyParts);
+    lines.removeDuplicates();
+    if (!lines.isEmpty())
+        MessageDlgDefault(lines.join("\r\n"), mtWarning, mbOK);
+}
+
+QStringList MedicationModule::HowHeGetsIt(const QString &drug, const Recordset &sentDrug)
+{
+    if (const QString given = sentDrug.Text("GivenSo"); !given.isEmpty())
+        return {Sent::AlreadyPrescribed(given)};
+    return sentDrug.Bool("IsMissing") ? QStringList(tr("No valid prescription of %1 in the present dosage is known.").arg(drug)) : QStringList();
 }
 
 QString MedicationModule::OnPaper(const QString &drug)

@@ -33,7 +33,6 @@ public:
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews = false);       // after they were changed: what has become of their messages
     void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
-    static QString HowHeGetsIt(const QString &drug, const Recordset &sentDrug);         // as he takes it now; empty where that is still to be sent
     static QString OnPaper(const QString &drug);        // the patient can fetch it, too
     static QString IfItLeaves(const QString &drug);     // though it is to be called back, since the message folder is silent
     static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it
@@ -74,6 +73,8 @@ protected:
     Recordset PrintFields(const RecordRows &entries) const override;
 
 private:
+    static QStringList HowHeGetsIt(const QString &drug, const Recordset &sentDrug);         // as he takes it now; empty where that is still to be sent
+    static void TellOnce(const QStringList &told);
     void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
     void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
     void WriteFormEntry(const RecordRows &form, IDataRow &entry);

@@ -131,7 +131,12 @@ private slots:
                             "SELECT ?, 1, SortOrder, Name, Strength, Form, CASE PrescDataRowID WHEN 1102 THEN '3 till natten' ELSE Dosage END, PrescDataRowID "
                             "FROM PrescSVFormLine WHERE DataRowID = 1104 AND Version = 1 AND (PrescDataRowID = 1102 OR ?)", {form, hasOther});
             QueueAsSiv(desk, {form.value});
-            QCOMPARE(desk.List("ToSend").TreeList->GetRow(1)->GetText(6),
+            ListFrame &list = desk.List("ToSend");
+            QHeaderView &columns = *list.TreeList->SubTreeList->header();
+            const int width = columns.sectionSize(6);
+            list.Refresh();
+            QCOMPARE(columns.sectionSize(6), width);            // or the day is cut off
+            QCOMPARE(list.TreeList->GetRow(1)->GetText(6),
                      QString(hasOther ? "Warprov 2,5 mg: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg (2024-05-06)");
         }
     }

@@ -1,3 +1,4 @@
+#include "core/base/clinicclock.h"
 #include "tests/support/pharmacy.h"
 #include "tests/support/run/run.h"
 
@@ -180,7 +181,8 @@ private slots:
         row("TODWEO", "", "", true);
         row("TODWX", "", "", true);
         row("TODWO", "");
-        row("ETOWX", "");
+        row("ETOWX", "", "Dolprov, Lipiprov");
+        row("ATOX", "", "Dolprov, Lipiprov");
         // What was not read out is still to be given, unless somebody has taken it off the form. A correction of what the pharmacy had before brings it no sooner.
         row("EFTBFDOKL", "", "Dolprov");
         row("TDLOYLO", "", "Lipiprov");
@@ -420,6 +422,40 @@ private slots:
         clinic.Run("UPDATE DataRow SET Deleted = 0 WHERE DataRowID = ?", {newer});
         clinic.Take(0, "1x4");          // the former dosage is there
         clinic.SendAndFetch();
+    }
+
+    void aCallThatSomebodyDeletesTakesThePlaceOfNothing()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        const DataRowID older = clinic.form;
+        clinic.SendAndFetch();
+        clinic.Write({}, 'T');
+        clinic.calls->SetPrescriptionReady(clinic.anna, clinic.form);
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {clinic.form});
+        clinic.Write(older, 'E', {clinic.taken[1]});
+        QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
+    }
+
+    // An old paper that was printed anew is the last one, though its number is the lowest.
+    void whatIsPrescribedAlreadyIsNamedWithTheLastDayThatSheMayRead()
+    {
+        Lists clinic;
+        clinic.Write({}, 'P');
+        const DataRowID paper = clinic.form;
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        SetNow(Now().AddDays(1));
+        clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
+        clinic.Write(paper, 'P');
+        clinic.Take(0, "1x4");
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Send();
+        clinic.TakeBack(0);
+        const auto given = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Given"); };
+        QCOMPARE(given(), "Dolprov (" + Today().ToQDate().toString(Qt::ISODate) + ")");
+        clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {paper});
+        QCOMPARE(given(), "Dolprov");
     }
 
     // Its renewal was cancelled, and its last day has passed.

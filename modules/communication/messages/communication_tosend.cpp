@@ -60,6 +60,7 @@ void TfrmCommunicationToSend::Fill()
     auto records = FromRows<WaitingRecord>(rows);
     CountCaseBooks(records);
     FilterByPersons(records, cmbSendForName, cmbCreatedBy);
+    const UpdateLock lock(TreeList);            // the columns are fitted to all texts
     Show(std::move(records));
     for (TZVTreeListRow *row = TreeList->GetRow(0); row; row = row->GetNext())
         if (const WaitingRecord *const record = RecordOf(row); record && rows.Locate("DataRowID", record->id)) {

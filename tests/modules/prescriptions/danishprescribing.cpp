@@ -737,7 +737,7 @@ private slots:
         {
             const Answers told;
             QVERIFY(RowOf(list, "Dolprov 500 mg") && Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
-            QCOMPARE(told.texts, QStringList("The former prescription of Lugnprov 5 mg on paper can still be dispensed.\r\nThe present dosage of Lugnprov 5 mg has not been sent from here."));
+            QCOMPARE(told.texts, QStringList("The former prescription of Lugnprov 5 mg on paper can still be dispensed.\r\nNo valid prescription of Lugnprov 5 mg in the present dosage is known."));
         }
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();

@@ -338,8 +338,8 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
         for (const char *const code : {"1+0+0", "2+0+0"})
-            QCOMPARE(correct(code, {}), QString("The prescription of Warprov 2,5 mg had not left yet, and was called back.\r\n"
-                                                "The present dosage of Warprov 2,5 mg has not been sent from here.|") + code);
+            QCOMPARE(correct(code, {}), QString("The last prescription of Warprov 2,5 mg had not left yet, and was called back.\r\n"
+                                                "No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
         // Who corrects a slip has nothing to stop there.
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 0, AckRecv = Created WHERE MsgOutID = 1401");
         QCOMPARE(correct("1+0+0", {}), "|1+0+0");

@@ -245,7 +245,7 @@ private slots:
             const Answers answers{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
             const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg (Apoteksombudet, 1x3), and goes on with it."
-                                         : "The prescription of Dolprov 500 mg had not left yet, and was called back.\r\n"
+                                         : "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n"
                                            "The former prescription of Dolprov 500 mg on paper can still be dispensed.\r\nStill to be sent: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }

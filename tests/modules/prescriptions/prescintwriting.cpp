@@ -1073,7 +1073,7 @@ private slots:
              {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\nStill to be sent"),
               {true, true, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\n"
                            "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
-              {false, false, "The prescription of Kardprov 25 mg had not left yet, and was called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {
+              {false, false, "The last prescription of Kardprov 25 mg had not left yet, and was called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");

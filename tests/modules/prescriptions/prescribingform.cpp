@@ -1318,7 +1318,7 @@ private slots:
         const Recordset lines = desk.Form(sent)[1];
         const QStringList drugs = Texts(lines, "PrescDataRowID");
         QVERIFY(TypeInLine(*desk.Edit(drugs[1].toInt()), "edtDosage", "1x3") && Trigger(*desk.active, "btnSave") && !folders.Waiting());
-        QVERIFY2(answers.texts.last().contains("Still to be sent: Dolprov 500 mg, Lipiprov 20 mg."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("Still to be sent: Dolprov 500 mg, Lipiprov 20 mg, as a correction."), qPrintable(answers.texts.join('|')));
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(drugs[0].toInt()), -1, "A"}, {DataRowID(drugs[1].toInt()), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
@@ -1522,13 +1522,13 @@ private slots:
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, written), "DataRowID"), QStringList());
     }
 
-    // The drug waited in the outbox when the form was written: is it lost with that, or does it leave twice?
-    void aTelephonePrescriptionThatIsDeletedGivesTheDrugBackUntilSomebodyHasCalled()
+    // The drug waited in the outbox when the form was written: is it lost with that, or does it leave twice? Nobody knows whether a call has stopped it.
+    void aTelephonePrescriptionThatIsDeletedGivesTheDrugBack()
     {
         const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
                       telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
         for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
-                                        {"done", telephoned}, {"expired", waits.trimmed()}}) {
+                                        {"done", telephoned + waits}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1551,7 +1551,8 @@ private slots:
             const Answers told{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
             QCOMPARE(told.texts.value(1), text);
-            QCOMPARE(GetSent(sent).open, *way == 'd' ? "" : "Dolprov 500 mg");
+            QCOMPARE(GetSent(sent).open, "Dolprov 500 mg");
+            QCOMPARE(GetSent(sent).sentSince, *way == 'd' ? "Dolprov 500 mg" : "");            // so he is asked
         }
     }
 
@@ -1619,7 +1620,7 @@ private slots:
                     QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
                     QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
                 }
-                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nThe present dosage of Dolprov 500 mg has not been sent from here.")));
+                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.")));
             }
     }
 
@@ -1664,7 +1665,7 @@ private slots:
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
         QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
-                                            "The present dosage of Dolprov 500 mg has not been sent from here."));
+                                            "No valid prescription of Dolprov 500 mg in the present dosage is known."));
         QVERIFY(!GetSent(id).waitsFor);
 
         // What stands there all the same goes from the list when the user does not want to send it.
@@ -1679,7 +1680,7 @@ private slots:
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
                       edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.",
-                      waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+                      waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1, as a correction. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
                                                     {"mag", " s", stopped.arg(mag) + edit}, {"mag", "r ", changed.arg(dol) + edit},
@@ -2191,8 +2192,8 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
-        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14), unless a call has stopped that.",
-                      isCalledBack = "The prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
+        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless a call has stopped that.",
+                      isCalledBack = "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
             SendingPrescriber desk;
@@ -2273,11 +2274,42 @@ private slots:
         QVERIFY2(answers.texts.size() == 2 && answers.texts[1].count("A call can stop that.") == 2, qPrintable(answers.texts.join('|')));
     }
 
+    // The row of the other drug does not tell that.
+    void whoChangesADrugHearsThatItIsMissingThoughAnotherOneWaits()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "lipi") && TypeInLine(form, "edtDosage", "1x1") && Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        const Answers answers;
+        const DataRowID drug(desk.Form()[1].Int("PrescDataRowID"));
+        QWidget &renewal = *desk.Copy({{drug, -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
+        QVERIFY(Type(change, "edtDosage", "1x5") && Trigger(change, "btnSave"));
+        QVERIFY2(answers.texts.last().contains("No valid prescription of Lipiprov 20 mg in the present dosage is known.\r\nStill to be sent: Dolprov"), qPrintable(answers.texts.last()));
+    }
+
+    void whoDeletesWhatThePharmacyHasHearsThatNobodyPrescribesTheDrug()
+    {
+        SendingPrescriber desk;
+        const MessageFolders folders(desk.clinic);
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+        list->TreeList->FullExpand();
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
+        const Answers told{mrOk, mrYes};
+        QVERIFY(Trigger(*list, "btnDelete"));
+        QCOMPARE(told.texts.last(), "No valid prescription of Dolprov 500 mg in the present dosage is known.");
+    }
+
     // The new dosage stays on the medication list.
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
         const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.",
-                      notSent = "\r\nThe present dosage of %1 has not been sent from here.";
+                      notSent = "\r\nNo valid prescription of %1 in the present dosage is known.";
         for (const bool isDeleted : {true, false}) {            // or loses a drug, and leaves with the other one
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
