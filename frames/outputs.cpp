@@ -86,7 +86,7 @@ QString Sent::WhoSends(const QString &first) const
 // Nobody tells the program of a call.
 QString Sent::AlreadyPrescribed(const QString &drugs)
 {
-    return Outputs::tr("Already prescribed in the present dosage: %1, unless a call has stopped that.").arg(drugs);
+    return Outputs::tr("Already prescribed in the present dosage: %1, unless somebody has stopped that since.").arg(drugs);
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)

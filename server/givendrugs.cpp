@@ -28,7 +28,7 @@ QString GivenDrugs::GivenSo(int drug) const
     if (given->state == Ledger::ToTelephone)
         more << Texts::tr("still to be telephoned");
     else if (isSeen_(given->record))
-        more << given->given.ToQDate().toString(Qt::ISODate) << (given->state == Ledger::OnPaper ? QString() : given->pharmacy);
+        more << given->given.ToQDate().toString(Qt::ISODate) << (given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy);
     return WithMore(given->words, more);
 }
 

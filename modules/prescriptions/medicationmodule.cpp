@@ -169,7 +169,10 @@ QStringList MedicationModule::HowHeGetsIt(const QString &drug, const Recordset &
 {
     if (const QString given = sentDrug.Text("GivenSo"); !given.isEmpty())
         return {Sent::AlreadyPrescribed(given)};
-    return sentDrug.Bool("IsMissing") ? QStringList(tr("No valid prescription of %1 in the present dosage is known.").arg(drug)) : QStringList();
+    if (!sentDrug.Bool("IsMissing"))
+        return {};
+    return {(sentDrug.Bool("IsWithdrawn") ? tr("Only a deleted prescription gives %1 in the present dosage, until somebody calls the pharmacy.")
+                                          : tr("No valid prescription of %1 in the present dosage is known.")).arg(drug)};
 }
 
 QString MedicationModule::OnPaper(const QString &drug)

@@ -137,7 +137,7 @@ private slots:
             list.Refresh();
             QCOMPARE(columns.sectionSize(6), width);            // or the day is cut off
             QCOMPARE(list.TreeList->GetRow(1)->GetText(6),
-                     QString(hasOther ? "Warprov 2,5 mg: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg (2024-05-06)");
+                     QString(hasOther ? "Warprov 2,5 mg: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg (2024-05-06, on paper)");
         }
     }
 

@@ -453,7 +453,7 @@ private slots:
         clinic.Send();
         clinic.TakeBack(0);
         const auto given = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Given"); };
-        QCOMPARE(given(), "Dolprov (" + Today().ToQDate().toString(Qt::ISODate) + ")");
+        QCOMPARE(given(), "Dolprov (" + Today().ToQDate().toString(Qt::ISODate) + ", on paper)");
         clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {paper});
         QCOMPARE(given(), "Dolprov");
     }

@@ -1043,7 +1043,7 @@ private slots:
     {
         const char *const isToSend = "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.";
         for (const auto &[first, second, told] : {std::tuple("waits", "waits", isToSend), {"refused", "", isToSend}, {"there", "waits", ""},
-                                                  {"there", "there", "unless a call has stopped that."}}) {
+                                                  {"there", "there", "unless somebody has stopped that since."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");

@@ -2192,7 +2192,7 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Corrected, Deleted };
-        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless a call has stopped that.",
+        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
                       isCalledBack = "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
@@ -2302,7 +2302,7 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
         const Answers told{mrOk, mrYes};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(told.texts.last(), "No valid prescription of Dolprov 500 mg in the present dosage is known.");
+        QCOMPARE(told.texts.last(), "Only a deleted prescription gives Dolprov 500 mg in the present dosage, until somebody calls the pharmacy.");
     }
 
     // The new dosage stays on the medication list.
