@@ -27,7 +27,7 @@ struct Lists : Pharmacy {
                 const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
                 said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
                 said += isNoted ? notes.Text("Former") + (notes.Bool("IsToBeCorrected") ? "!" : "")
-                                    + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
+                                    + (notes.Bool("MayHaveLeft") || notes.Bool("IsWithdrawn") ? "?" : "") : QString();
             }
             forms << said;
         }
@@ -133,6 +133,7 @@ private slots:
         row("TEFB", "ee");
         row("TEC", "rr");
         row("TEX", "rr");
+        row("TEFX", "r?r?");            // until somebody calls about that one
         row("TEFR", "rr", "Dolprov, Lipiprov");
         row("TT", "ee rr");
         row("TTYW", "ee rr");
