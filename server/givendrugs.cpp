@@ -48,7 +48,7 @@ const Giving *GivenDrugs::FormerThere(int drug) const
     const Giving *const other = ledger_.LastOf(drug, [&](const Giving &each) {
         return IsThere(each) && !each.hasExpired && each.record != beside_ && isSeen_(each.record);
     });
-    return left ? left : other && !other->isTaken ? other : nullptr;
+    return left ? left : other && (!other->isTaken || ledger_.IsWithdrawn(*other)) ? other : nullptr;
 }
 
 QString GivenDrugs::Former(int drug) const
@@ -85,8 +85,6 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);
     });
-    const Giving *const there = last([](const Giving &each) { return each.isTaken && !each.hasExpired && IsThere(each); });
-    fate.isWithdrawn = there && ledger_.IsWithdrawn(*there);
     // What was called back of a record that does not have the drug any more is forgotten.
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;

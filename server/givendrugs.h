@@ -11,14 +11,13 @@ public:
     struct Fate {
         bool isToBeCorrected = false;   // what the pharmacy goes on with, by a message that waits
         bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
-        bool isWithdrawn = false;       // a pharmacy has it so until somebody calls: that record was deleted
         bool mayStillLeave = false, isCalledBack = false;
         bool isOnPaper = false;         // still valid, though he was last given it otherwise, or is to be
         bool mayBeTelephoned = false;   // as he takes it no more: the list of what is to be telephoned knows
     };
     Fate FateOf(int drug) const;
-    // As a pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved. Says which one is to be called, and the
-    // dosage, since it can have the drug in two.
+    // As a pharmacy has it and goes on with it: otherwise than the patient takes it now, or by a record that has moved, or was deleted. Says which one is to be
+    // called, and the dosage, since it can have the drug in two.
     QString Former(int drug) const;
     QString GivenSo(int drug) const;    // as he takes it, by whatever record, and when: "Dolprov 500 mg (2024-05-06, Apoteket Norr)"
     // When the drug was last given as he takes it, for who writes a new record. That takes the place of what has not left yet, or is to be telephoned, but of no correction.
@@ -37,7 +36,7 @@ private:
     bool IsLater(const Ledger::Giving &giving, const Ledger::Time &time) const;         // by another record that still stands
     std::vector<Ledger::Giving> Others(int drug) const; // as he takes it
     // What a pharmacy goes on with. A record that moves to another one leaves its drugs at the first: whoever sends it reads so then, and once more when the patient
-    // takes the drug otherwise. Else it is what another record has last brought, if he takes that otherwise now.
+    // takes the drug otherwise. Else it is what another record has last brought, if he takes that otherwise now, or it was deleted.
     const Ledger::Giving *FormerThere(int drug) const;
 
     const Ledger &ledger_;

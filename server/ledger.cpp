@@ -169,9 +169,12 @@ bool Ledger::Counts(const Giving &giving) const
 
 const Ledger::Giving *Ledger::GivenSo(int drug) const
 {
+    const auto isLater = [](const Giving &next, const Giving &last) {          // what he has comes before what is still to be telephoned
+        return next.state == ToTelephone == (last.state == ToTelephone) ? next.given >= last.given : last.state == ToTelephone;
+    };
     const Giving *last = nullptr;
     for (const Giving &each : givings)
-        if (each.drug == drug && Gives(each) && !each.correction && (!last || each.given >= last->given))            // that is a giving of its own
+        if (each.drug == drug && Gives(each) && !each.correction && (!last || isLater(each, *last)))            // that is a giving of its own
             last = &each;
     return last;
 }

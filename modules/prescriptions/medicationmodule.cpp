@@ -122,7 +122,7 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
             has << OnPaper(name);
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             has << IfTelephoned(name);
-        if (!has.isEmpty() || sent.Bool("IsWithdrawn"))
+        if (!has.isEmpty())
             has << HowHeGetsIt(name, sent);
         told << has;
         waits << WhoSends(sent);
@@ -135,20 +135,29 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
 void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
 {
     const auto id = form.Get<DataRowID>("DataRowID");
-    const QString former = GetSent(id).former;
-    QStringList told, drugs, waits;
-    if (!former.isEmpty())
-        told << PharmacyGoesOnWith(former);
+    const Sent own = GetSent(id);
+    QString there = own.former;         // by others, and below by itself
+    QStringList told, drugs, present, waits;
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
+        const QString name = line.DisplayName();
         if (!line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate())
-            drugs << line.DisplayName();
+            drugs << name;
         if (!line.entry)
             continue;
         const Recordset sent = GetSentDrug(line.entry, id);
-        if (!former.isEmpty() || sent.Bool("IsWithdrawn"))
-            told << HowHeGetsIt(line.DisplayName(), sent);
+        if (const QString last = sent.Text("Former"); !there.contains(last))
+            there += (there.isEmpty() ? "" : ", ") + last;
+        if (own.mayStillLeave)
+            told << IfItLeaves(name);
+        present << HowHeGetsIt(name, sent);
         waits << WhoSends(sent);
     }
+    if (own.IsCanceled())
+        told << tr("The prescription had not left yet, and was called back.");
+    if (!there.isEmpty())
+        told << PharmacyGoesOnWith(there);
+    if (!told.isEmpty())
+        told << present;
     if (const QString way = drugs.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
         told << IfPrinted();
     else if (way == "T")
@@ -171,8 +180,7 @@ QStringList MedicationModule::HowHeGetsIt(const QString &drug, const Recordset &
         return {Sent::AlreadyPrescribed(given)};
     if (!sentDrug.Bool("IsMissing"))
         return {};
-    return {(sentDrug.Bool("IsWithdrawn") ? tr("Only a deleted prescription gives %1 in the present dosage, until somebody calls the pharmacy.")
-                                          : tr("No valid prescription of %1 in the present dosage is known.")).arg(drug)};
+    return {tr("No valid prescription of %1 in the present dosage is known.").arg(drug)};
 }
 
 QString MedicationModule::OnPaper(const QString &drug)

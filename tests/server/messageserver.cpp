@@ -1058,7 +1058,7 @@ private slots:
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
         } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", "B"}, {"PFPC", "GC"},
                        {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
-                       {"PFX", "G|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
+                       {"PFX", "FG|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
                        {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "|S"}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},

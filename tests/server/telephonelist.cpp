@@ -27,7 +27,7 @@ struct Lists : Pharmacy {
                 const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
                 said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
                 said += isNoted ? notes.Text("Former") + (notes.Bool("IsToBeCorrected") ? "!" : "")
-                                    + (notes.Bool("MayHaveLeft") || notes.Bool("IsWithdrawn") ? "?" : "") : QString();
+                                    + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
             }
             forms << said;
         }
@@ -133,7 +133,6 @@ private slots:
         row("TEFB", "ee");
         row("TEC", "rr");
         row("TEX", "rr");
-        row("TEFX", "r?r?");            // until somebody calls about that one
         row("TEFR", "rr", "Dolprov, Lipiprov");
         row("TT", "ee rr");
         row("TTYW", "ee rr");
@@ -182,8 +181,9 @@ private slots:
         row("TODWEO", "", "", true);
         row("TODWX", "", "", true);
         row("TODWO", "");
-        row("ETOWX", "", "Dolprov, Lipiprov");
-        row("ATOX", "", "Dolprov, Lipiprov");
+        row("ETOWX", "", "Dolprov, Lipiprov", true);
+        row("ATOX", "", "Dolprov, Lipiprov", true);
+        row("TEFX", "rDolprov (Apoteket Norr, 1x3)rLipiprov (Apoteket Norr, 1x1)", "", true);
         // What was not read out is still to be given, unless somebody has taken it off the form. A correction of what the pharmacy had before brings it no sooner.
         row("EFTBFDOKL", "", "Dolprov");
         row("TDLOYLO", "", "Lipiprov");

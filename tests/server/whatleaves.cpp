@@ -182,11 +182,11 @@ struct Account {
     {
         return std::ranges::any_of(Taken(Dosages(line)), [&](int now) { return entries[now].dose == form.doses[line]; });
     }
-    // On paper or by telephone: any drug of a form. Only a call takes back what was telephoned.
-    bool IsByHand(const std::function<bool(const Letter &form, int line)> &that) const
+    // On paper or by telephone: any drug of a form. Once that is deleted a call takes back what was telephoned.
+    bool IsByHand(const std::function<bool(const Letter &form, int line)> &that, bool untilTheCall = false) const
     {
         const auto is = [&](const Letter &each) {
-            return each.byHand && (each.byHand == 'D' || each.state != Letter::Deleted)
+            return each.byHand && (each.state != Letter::Deleted || (untilTheCall && each.byHand == 'D'))
                 && std::ranges::any_of(each.call ? each.readOut : each.lines, [&](int line) { return that(each, line); });
         };
         return std::ranges::any_of(letters, is) || std::ranges::any_of(calls, is);
@@ -273,7 +273,7 @@ struct Account {
         return open;
     }
     // Another one tells it, or gives it by hand, since the letter came back, or since somebody asked for it; or has arrived since all the same.
-    bool HasArrivedSince(const Letter &letter, int taken) const
+    bool HasArrivedSince(const Letter &letter, int taken, bool untilTheCall = false) const
     {
         const bool isBack = letter.message && letter.state != Letter::Waits && !letter.hasLeft;
         const auto isLater = [&](int message) { return message > (isBack ? letter.message : letter.after); };
@@ -282,7 +282,7 @@ struct Account {
             && (IsByHand([&](const Letter &each, int line) {
                     return each.id != letter.id && entries[line].drug == entries[taken].drug && IsTakenSo(each, line) && isSince(each.begun[line])
                         && (each.byHand != 'T' || IsReadOut(each, line));
-                })
+                }, untilTheCall)
                 || std::ranges::any_of(arrived, [&](const Arrival &each) {
                     return &letters[each.letter] != &letter && IsTaken(each.says, taken) && !IsCorrection(each.message, each.message - 1)
                         && (isLater(each.message) || isSince(each.heard));
@@ -773,6 +773,9 @@ private:
         form[0].Delete();
         desk_->drugs.saveForm(by, form);
         now_.letters[place].state = Letter::Deleted;
+        for (Letter &former : now_.calls)
+            if (former.id == now_.letters[place].id)
+                former.state = Letter::Deleted;
     }
 
     // What the list has read out then has left, whatever becomes of it there.
@@ -811,7 +814,7 @@ private:
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;
-        const bool hasComeSince = std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line) && !now_.HasSo(pharmacy, place, line); });
+        const bool hasComeSince = std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line, true) && !now_.HasSo(pharmacy, place, line); });
         if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
         const auto message = NewZRKMessage();

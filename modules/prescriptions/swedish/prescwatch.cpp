@@ -147,8 +147,6 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
                 warnings << tr("A correction of that prescription waits in the outbox");
             if (isNoted && notes.Bool("MayHaveLeft"))
                 warnings << tr("The message folder does not answer. Ask the pharmacy whether it has this already");
-            if (isNoted && notes.Bool("IsWithdrawn"))
-                warnings << tr("A prescription of this was deleted. Ask the pharmacy whether it still has that");
             row->GetCell(colDosage)->SetText(!isNoted || notes.Bool("IsReadOut") ? DosageInList(lines.Text("ShortDosage"), lines.Text("Dosage"))
                                              : notes.Bool("IsInAnother") ? tr("In another prescription now") : tr("Discontinued, or another dosage now"));
             for (const QString &text : std::as_const(warnings)) {               // behind a long dosage they would be cut off

@@ -215,10 +215,10 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
                       {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo},
-                      {"GivenSo"}, {"IsMissing", Boolean}, {"IsWithdrawn", Boolean}});
+                      {"GivenSo"}, {"IsMissing", Boolean}});
     answer.AddRow({given.Former(number), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)),
                    given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
-                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), givenSo, goesOn && givenSo.isEmpty(), fate.isWithdrawn});
+                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), givenSo, goesOn && givenSo.isEmpty()});
     answer.First();
     return answer;
 }

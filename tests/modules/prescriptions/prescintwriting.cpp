@@ -1110,7 +1110,8 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Betaprov, 50 mg"));
         answers.texts.clear();
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
+        QCOMPARE(answers.texts.last(), "The pharmacy has the prescription of Betaprov 50 mg (Apoteket Norr, 1x1), and goes on with it. A call can stop that.\r\n"
+                                       "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
     }
 
     // The medication list has the new dosage, and the patient would go on fetching the former one.

@@ -1526,9 +1526,10 @@ private slots:
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBack()
     {
         const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
+                      there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n",
                       telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
         for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
-                                        {"done", telephoned + waits}, {"expired", waits.trimmed()}}) {
+                                        {"done", there + telephoned + waits}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -2302,7 +2303,13 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
         const Answers told{mrOk, mrYes};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(told.texts.last(), "Only a deleted prescription gives Dolprov 500 mg in the present dosage, until somebody calls the pharmacy.");
+        const QString there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.";
+        QCOMPARE(told.texts.last(), there + "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.");
+        BecomeYesterdays(desk.clinic);
+        desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+        QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+        QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
+        QCOMPARE(told.texts.last(), there);
     }
 
     // The new dosage stays on the medication list.
@@ -2346,7 +2353,7 @@ private slots:
             QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)")
                                                + (isDeleted ? notSent.arg("Dolprov 500 mg") + notSent.arg("Lipiprov 20 mg") : QString()));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
-            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)") + notSent.arg("Lipiprov 20 mg")));
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == "The prescription had not left yet, and was called back.\r\n" + goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)") + notSent.arg("Lipiprov 20 mg")));
         }
     }
 
