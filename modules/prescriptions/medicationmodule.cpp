@@ -122,7 +122,7 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
             has << OnPaper(name);
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             has << IfTelephoned(name);
-        if (!has.isEmpty())
+        if (!has.isEmpty() || (drug.deleted && !sent.Text("GivenSo").isEmpty()))         // the former one, which a call can have stopped for this
             has << HowHeGetsIt(name, sent);
         told << has;
         waits << WhoSends(sent);

@@ -1042,8 +1042,9 @@ private slots:
     void whoDeletesADosageHearsWhatBecomesOfTheDrug()
     {
         const char *const isToSend = "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.";
-        for (const auto &[first, second, told] : {std::tuple("waits", "waits", isToSend), {"refused", "", isToSend}, {"there", "waits", ""},
-                                                  {"there", "there", "unless somebody has stopped that since."}}) {
+        const char *const isGiven = "unless somebody has stopped that since.";
+        for (const auto &[first, second, told] : {std::tuple("waits", "waits", isToSend), {"refused", "", isToSend}, {"there", "waits", isGiven},
+                                                  {"there", "", isGiven}, {"there", "there", isGiven}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
@@ -1062,7 +1063,7 @@ private slots:
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Kardprov, 25 mg"));
             const Answers deleted{mrOk, mrOk};
             QVERIFY(Trigger(*list, "btnDelete") && !folders.Waiting());
-            QVERIFY2(deleted.texts.size() == 1 + bool(*second) + bool(*told) && deleted.texts.last().endsWith(told), qPrintable(deleted.texts.join('|')));
+            QVERIFY2(deleted.texts.size() == 2 + bool(*second) && deleted.texts.last().endsWith(told), qPrintable(deleted.texts.join('|')));
         }
     }
 

@@ -2195,14 +2195,14 @@ private slots:
         enum Way { Changed, Renewed, Corrected, Deleted };
         const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
                       isCalledBack = "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
-        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, {}}, {Renewed, Renewed, {}},
+        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, given}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
             QVERIFY(GetSent(DataRowID(desk.Newest("PrescSVForm"))).lastLeft);
-            SetNow(Now().AddMinutes(1));            // it has left before he renews it
+            BecomeYesterdays(desk.clinic);
             Answers answers{mrOk, mrOk};
             const auto go = [&](Way way, const char *dosage) {
                 const int drug = desk.Newest("PrescSV");
@@ -2230,7 +2230,7 @@ private slots:
             QCOMPARE(answers.texts.join('|'), told);
             // It can have been the renewal of that, too.
             const Sent renewal = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-            QCOMPARE(renewal.WhoSends(), told.isEmpty() ? "" : given);
+            QCOMPARE(renewal.WhoSends(), there == Changed || told.isEmpty() ? "" : given);
         }
     }
 
