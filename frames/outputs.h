@@ -21,12 +21,12 @@ struct Sent {
     QString sentSince;                  // drugs of the record, in another prescription: the patient would get them twice
     UserID waitsFor;                    // the record stands on the "To send" list of this user
     QString open;                       // for these drugs, where it is a prescription
-    QString given;                      // and for these, should they be renewed: he has the present dosage by another one, since when
+    QString given;                      // these he has in the present dosage by another one, and since when: they can still be renewed
     QString refusal;                    // why the prescription is not sent as it stands, with the drugs
     QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
     QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
     QString howItLeaves;                // all the same; empty where the user cannot put that right
-    QString former;                     // for these drugs the pharmacy goes on with another prescription than the medication list has now
+    QString former;                     // the pharmacy goes on with these drugs, though they are taken otherwise now, or that prescription was deleted
     bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place

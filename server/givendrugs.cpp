@@ -12,11 +12,25 @@ bool IsThere(const Giving &giving)
     return giving.state == Ledger::HasCome || giving.state == Ledger::Telephoned || giving.state == Ledger::PerhapsSent;
 }
 
+QString DayOf(const Giving &giving)
+{
+    return giving.given.ToQDate().toString(Qt::ISODate);
+}
+
 QString WithMore(const TakenDrug &drug, QStringList more)
 {
     more.removeAll({});
     return drug.DisplayName() + (more.isEmpty() ? QString() : " (" + more.join(", ") + ')');
 }
+}
+
+// The one that was deleted can stand beside another one which says the same.
+QString GivenDrugs::AsThere(const Giving &giving) const
+{
+    const TakenDrug &drug = giving.words;
+    return WithMore(drug, {giving.pharmacy, ledger_.IsWithdrawn(giving) ? Texts::tr("deleted, of %1").arg(DayOf(giving)) : QString(),
+                           TellWhenNecessary((drug.shortDosage.isEmpty() ? drug.dosage : drug.shortDosage).simplified(),
+                                             drug.whenNecessary || SaysWhenNecessary(drug.dosage))});           // which can be long
 }
 
 QString GivenDrugs::GivenSo(int drug) const
@@ -28,7 +42,7 @@ QString GivenDrugs::GivenSo(int drug) const
     if (given->state == Ledger::ToTelephone)
         more << Texts::tr("still to be telephoned");
     else if (isSeen_(given->record))
-        more << given->given.ToQDate().toString(Qt::ISODate) << (given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy);
+        more << DayOf(*given) << (given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy);
     return WithMore(given->words, more);
 }
 
@@ -54,11 +68,7 @@ const Giving *GivenDrugs::FormerThere(int drug) const
 QString GivenDrugs::Former(int drug) const
 {
     const Giving *const there = FormerThere(drug);
-    if (!there)
-        return {};
-    const TakenDrug &former = there->words;
-    return WithMore(former, {there->pharmacy, TellWhenNecessary((former.shortDosage.isEmpty() ? former.dosage : former.shortDosage).simplified(),
-                                                                former.whenNecessary || SaysWhenNecessary(former.dosage))});           // which can be long
+    return there ? AsThere(*there) : QString();
 }
 
 QStringList GivenDrugs::Former() const
@@ -66,9 +76,10 @@ QStringList GivenDrugs::Former() const
     QStringList drugs = ledger_.Names(beside_, [&](const Ledger::Line &line) {
         return !line.present.isEmpty() ? Former(line.drug) : QString();         // who has stopped the drug has heard that the pharmacy has it
     });
-    for (const Giving &each : ledger_.givings)          // also what was taken off the record when it moved
-        if (each.record == beside_ && &each == FormerThere(each.drug) && !ledger_.Has(beside_, each.drug))
-            drugs << Former(each.drug);
+    for (const Giving &each : ledger_.givings)          // also what it has brought before it was deleted, or before it moved without that
+        if (each.record == beside_ && !ledger_.Has(beside_, each.drug)
+            && (ledger_.IsWithdrawn(each) ? IsThere(each) && !each.hasExpired : &each == FormerThere(each.drug)))
+            drugs << AsThere(each);
     drugs.sort();
     drugs.removeDuplicates();
     return drugs;
@@ -89,7 +100,8 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;
     fate.mayStillLeave = last([](const Giving &each) { return each.state == Ledger::MayStillLeave; });
-    fate.isOnPaper = !fate.isGivenOut && last([](const Giving &each) { return each.state == Ledger::OnPaper && !each.hasExpired; });
+    const Giving *const present = beside_ ? nullptr : ledger_.GivenSo(drug);
+    fate.isOnPaper = !fate.isGivenOut && last([&](const Giving &each) { return each.state == Ledger::OnPaper && !each.hasExpired && &each != present; });
     fate.mayBeTelephoned = last([](const Giving &each) { return each.state == Ledger::ToTelephone && !each.isTaken && !each.hasExpired; });
     return fate;
 }

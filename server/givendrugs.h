@@ -38,6 +38,7 @@ private:
     // What a pharmacy goes on with. A record that moves to another one leaves its drugs at the first: whoever sends it reads so then, and once more when the patient
     // takes the drug otherwise. Else it is what another record has last brought, if he takes that otherwise now, or it was deleted.
     const Ledger::Giving *FormerThere(int drug) const;
+    QString AsThere(const Ledger::Giving &giving) const;
 
     const Ledger &ledger_;
     const IsSeen isSeen_;

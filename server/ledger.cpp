@@ -169,12 +169,10 @@ bool Ledger::Counts(const Giving &giving) const
 
 const Ledger::Giving *Ledger::GivenSo(int drug) const
 {
-    const auto isLater = [](const Giving &next, const Giving &last) {          // what he has comes before what is still to be telephoned
-        return next.state == ToTelephone == (last.state == ToTelephone) ? next.given >= last.given : last.state == ToTelephone;
-    };
+    const auto rank = [](const Giving &each) { return std::pair(each.state != ToTelephone, each.given); };        // what he has goes before a call to be made
     const Giving *last = nullptr;
     for (const Giving &each : givings)
-        if (each.drug == drug && Gives(each) && !each.correction && (!last || isLater(each, *last)))            // that is a giving of its own
+        if (each.drug == drug && Gives(each) && !each.correction && (!last || rank(each) >= rank(*last)))       // a correction is a giving of its own
             last = &each;
     return last;
 }

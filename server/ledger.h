@@ -157,7 +157,7 @@ private:
     void ReadWhatWasSent(Store &store, const struct MedicationList &list);
     Prescribed ReadLine(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
 
-    QSet<DataRowID> withdrawn_;         // deleted: somebody calls the receiver
+    QSet<DataRowID> withdrawn_;         // deleted: the receiver has it until somebody calls
     QHash<int, int> drugs_;             // by entry
     QSet<int> goesOn_;
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"

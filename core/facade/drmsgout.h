@@ -14,7 +14,7 @@ public:
     // SentEntries: of these, as "12,13", because of another prescription; OutdatedEntries: since the patient takes them otherwise. NeededEntries: those that stay on
     // what has been sent, since he takes them, and nothing else gives them to him. CanBePutRight: it can be sent once new dosages are typed there, and what he takes
     // no more, or gets by another one, is deleted. Open: the drugs that are still to be sent; Given: those that can wait for a renewal, and when they
-    // were last prescribed so. Former: those of which the pharmacy has another prescription, and goes on with it, though the medication list says otherwise now.
+    // were last prescribed so. Former: as the pharmacy goes on with them, though the medication list says otherwise now, or that prescription was deleted.
     virtual Recordset GetSentVersions(const Ticket &ticket, DataRowID row) = 0;
     // The owner is that of the record, the person is the receiver at the address or 0; answers the id of the message. "known" is below 0, or the last message of
     // which the user knew that it had left when he sent the record from the "To send" list. 0: it does not stand there any more, since a colleague has sent it;

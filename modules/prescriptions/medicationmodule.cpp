@@ -12,6 +12,32 @@ QString IfPrinted()
 {
     return MedicationModule::tr("If it was printed, the paper can still be dispensed.");
 }
+
+// What has become of some drugs, and how the patient gets them as he takes them now
+struct Told {
+    QStringList news, missing, given, waits;
+
+    void AddPresent(const QString &drug, const Recordset &sent)
+    {
+        missing << (sent.Bool("IsMissing") ? drug : QString());
+        given << sent.Text("GivenSo");
+    }
+    void Show()
+    {
+        for (QStringList *const drugs : {&missing, &given}) {
+            drugs->removeAll(QString());
+            drugs->removeDuplicates();
+        }
+        if (!missing.isEmpty())
+            news << MedicationModule::tr("No valid prescription of %1 in the present dosage is known.").arg(missing.join(", "));
+        if (!given.isEmpty())
+            news << Sent::AlreadyPrescribed(given.join(", "));
+        QStringList lines = (news + waits).join("\r\n").split("\r\n", Qt::SkipEmptyParts);           // two drugs can bring the same one
+        lines.removeDuplicates();
+        if (!lines.isEmpty())
+            MessageDlgDefault(lines.join("\r\n"), mtWarning, mbOK);
+    }
+};
 }
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
@@ -105,7 +131,7 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 
 void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews)
 {
-    QStringList told, waits;
+    Told told;
     for (const PrescEntry &drug : drugs) {
         const Recordset sent = GetSentDrug(drug.id);
         isNews |= sent.IsNull("MayBeOnPaper");          // without a form the former dosage waits again when this one is deleted
@@ -122,13 +148,14 @@ void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNe
             has << OnPaper(name);
         if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
             has << IfTelephoned(name);
-        if (!has.isEmpty() || (drug.deleted && !sent.Text("GivenSo").isEmpty()))         // the former one, which a call can have stopped for this
-            has << HowHeGetsIt(name, sent);
-        told << has;
-        waits << WhoSends(sent);
+        if (!has.isEmpty() || sent.Bool("IsTakenAgain"))            // a call can have stopped that
+            told.AddPresent(name, sent);
+        told.news << has;
+        told.waits << WhoSends(sent);
     }
-    if (isNews || !told.isEmpty())
-        TellOnce(told + waits);
+    if (!isNews && (told.news + told.given).isEmpty())
+        told.waits.clear();
+    told.Show();
 }
 
 // It has called back what waited with its drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the call.
@@ -136,51 +163,29 @@ void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
 {
     const auto id = form.Get<DataRowID>("DataRowID");
     const Sent own = GetSent(id);
-    QString there = own.former;         // by others, and below by itself
-    QStringList told, drugs, present, waits;
+    const QString way = form.Text("DeliveryType");
+    const bool wasTelephoned = way == "T" && form.HasField(u"Done") && form.Bool("Done");          // then "former" names what was read out
+    Told told;
+    QStringList drugs;
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
         const QString name = line.DisplayName();
-        if (!line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate())
+        if ((!line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate()) && !(wasTelephoned && line.entry))
             drugs << name;
+        if (own.mayStillLeave)
+            told.news << IfItLeaves(name);
         if (!line.entry)
             continue;
         const Recordset sent = GetSentDrug(line.entry, id);
-        if (const QString last = sent.Text("Former"); !there.contains(last))
-            there += (there.isEmpty() ? "" : ", ") + last;
-        if (own.mayStillLeave)
-            told << IfItLeaves(name);
-        present << HowHeGetsIt(name, sent);
-        waits << WhoSends(sent);
+        told.AddPresent(name, sent);
+        told.waits << WhoSends(sent);
     }
     if (own.IsCanceled())
-        told << tr("The prescription had not left yet, and was called back.");
-    if (!there.isEmpty())
-        told << PharmacyGoesOnWith(there);
-    if (!told.isEmpty())
-        told << present;
-    if (const QString way = drugs.isEmpty() ? QString() : form.Text("DeliveryType"); way == "P")
-        told << IfPrinted();
-    else if (way == "T")
-        told << IfTelephoned(drugs.join(", "));
-    TellOnce(told + waits);
-}
-
-// Two drugs can bring the same line.
-void MedicationModule::TellOnce(const QStringList &told)
-{
-    QStringList lines = told.join("\r\n").split("\r\n", Qt::SkipEmptyParts);
-    lines.removeDuplicates();
-    if (!lines.isEmpty())
-        MessageDlgDefault(lines.join("\r\n"), mtWarning, mbOK);
-}
-
-QStringList MedicationModule::HowHeGetsIt(const QString &drug, const Recordset &sentDrug)
-{
-    if (const QString given = sentDrug.Text("GivenSo"); !given.isEmpty())
-        return {Sent::AlreadyPrescribed(given)};
-    if (!sentDrug.Bool("IsMissing"))
-        return {};
-    return {tr("No valid prescription of %1 in the present dosage is known.").arg(drug)};
+        told.news << tr("The prescription had not left yet, and was called back.");
+    if (!own.former.isEmpty())
+        told.news << PharmacyGoesOnWith(own.former);
+    if (!drugs.isEmpty() && (way == "P" || way == "T"))
+        told.news << (way == "P" ? IfPrinted() : IfTelephoned(drugs.join(", ")));
+    told.Show();
 }
 
 QString MedicationModule::OnPaper(const QString &drug)

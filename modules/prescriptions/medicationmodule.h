@@ -73,8 +73,6 @@ protected:
     Recordset PrintFields(const RecordRows &entries) const override;
 
 private:
-    static QStringList HowHeGetsIt(const QString &drug, const Recordset &sentDrug);         // as he takes it now; empty where that is still to be sent
-    static void TellOnce(const QStringList &told);
     void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
     void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
     void WriteFormEntry(const RecordRows &form, IDataRow &entry);

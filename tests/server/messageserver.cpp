@@ -1069,7 +1069,7 @@ private slots:
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-PFAFD", "F"}, {"PF-PFBFD", "F"},
-                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BCP"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
+                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BC"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
                        {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
                        {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|F"}, {"PFKP", "F"}};
         for (const auto &[entries, forms] : prescriptions) {

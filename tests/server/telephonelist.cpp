@@ -183,7 +183,7 @@ private slots:
         row("TODWO", "");
         row("ETOWX", "", "Dolprov, Lipiprov", true);
         row("ATOX", "", "Dolprov, Lipiprov", true);
-        row("TEFX", "rDolprov (Apoteket Norr, 1x3)rLipiprov (Apoteket Norr, 1x1)", "", true);
+        row("TEFX", "rDolprov (Apoteket Norr, deleted, of 2024-06-15, 1x3)rLipiprov (Apoteket Norr, deleted, of 2024-06-15, 1x1)", "", true);
         // What was not read out is still to be given, unless somebody has taken it off the form. A correction of what the pharmacy had before brings it no sooner.
         row("EFTBFDOKL", "", "Dolprov");
         row("TDLOYLO", "", "Lipiprov");
@@ -423,6 +423,19 @@ private slots:
         clinic.Run("UPDATE DataRow SET Deleted = 0 WHERE DataRowID = ?", {newer});
         clinic.Take(0, "1x4");          // the former dosage is there
         clinic.SendAndFetch();
+    }
+
+    // Also when a newer one has come there since
+    void aFormThatWasDeletedNamesAllThatThePharmacyHasByIt()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E', {clinic.taken[0], {}});
+        const DataRowID older = clinic.form;
+        clinic.SendAndFetch();
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {older});
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, older).Text("Former"), "Dolprov (Apoteket Norr, deleted, of 2024-06-15, 1x3), Salvprov (Apoteket Norr, deleted, of 2024-06-15)");
     }
 
     void aCallThatSomebodyDeletesTakesThePlaceOfNothing()

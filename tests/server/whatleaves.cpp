@@ -119,7 +119,7 @@ struct Letter : Request {
     DataRowID call = {};                // when it was telephoned: all records with lower numbers were there,
     QList<int> readOut = {};            // and these entries were read out
     QMap<int, DateTime> begun = {};     // since when it says so, by entry
-    DateTime sent = {};                 // the last time
+    DateTime sent = {}, made = {};      // the last time; the first one
     bool hasFile = false, hasLeft = false;              // the last message
 };
 
@@ -324,7 +324,7 @@ struct Account {
                 letter.after = std::min(letter.after, each.key() - 1);
         letter.isToSend = true;
         if (letter.after != before || letter.askedAs != as)
-            std::tie(letter.asked, letter.askedAs) = std::tuple(Now(), as);
+            std::tie(letter.asked, letter.askedAs) = std::tuple(mayLeaveAgain ? Now() : letter.made, as);
     }
     static void PutBack(Request &letter, int after)
     {
@@ -623,7 +623,7 @@ private:
     void AddLetter(const Ticket &by, int entry)
     {
         const DataRowID id = desk_->drugs.form ? DataRowID() : now_.entries[entry].id;
-        now_.letters.push_back({.id = id, .lines = {entry}, .since = now_.Last(), .byHand = byHand_});
+        now_.letters.push_back({.id = id, .lines = {entry}, .since = now_.Last(), .byHand = byHand_, .made = Now()});
         if (!desk_->drugs.form)
             return;
         QList<int> lines{entry};

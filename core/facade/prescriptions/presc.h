@@ -43,11 +43,11 @@ public:
 
     // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row: Former, the drug as a pharmacy has
     // it and goes on with it, though the patient takes it otherwise now, or that record was deleted; IsToBeCorrected, by a message that waits; IsGivenOut, the
-    // pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too, if that one begins later than "beside";
-    // VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave, it is to be called back, and the message
-    // folder does not answer; CalledBack, its last message was; MayBeOnPaper, he can fetch it so, too, unless IsGivenOut (null: nobody knows); MayBeTelephoned, a
-    // form says it as he takes it no more, and nobody has marked that as telephoned; ToSend, the records with it that stand on "To send", as "12,13"; unless it
-    // is itself to be sent there, GivenSo, the drug as he takes it, and when he was last given it so, or IsMissing, nothing gives it to him so.
+    // pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too, if that one
+    // begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave, it is to be
+    // called back, and the message folder does not answer; CalledBack, its last message was; MayBeOnPaper, he can fetch it so, too, unless IsGivenOut (null: nobody
+    // knows); MayBeTelephoned, a form says it as he takes it no more, and nobody has marked that as telephoned; ToSend, the records with it on "To send", as "12,13".
+    // While he takes the drug, and it is not to be sent itself: GivenSo, as he takes it, and when he was last given it so (IsTakenAgain: by another entry than this one); else IsMissing.
     // "beside" is a form that does not count, or a drug that is sent by itself: its present dosage does not. Former tells what they left with another receiver, too.
     virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}) = 0;
 

@@ -211,14 +211,15 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     const bool goesOn = ledger.GoesOn(number) && std::ranges::none_of(records, [&](DataRowID record) {
         return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
     });
-    const QString givenSo = goesOn ? given.GivenSo(number) : QString();
+    const Ledger::Giving *const now = goesOn ? ledger.GivenSo(number) : nullptr;
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
                       {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo},
-                      {"GivenSo"}, {"IsMissing", Boolean}});
+                      {"GivenSo"}, {"IsTakenAgain", Boolean}, {"IsMissing", Boolean}});
     answer.AddRow({given.Former(number), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)),
                    given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
-                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), givenSo, goesOn && givenSo.isEmpty()});
+                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), now ? given.GivenSo(number) : QString(), now && now->entry != drug.value,
+                   goesOn && !now});
     answer.First();
     return answer;
 }

@@ -776,7 +776,8 @@ private slots:
             row->SetChecked(true);
         const Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If it was printed, the paper can still be dispensed."}));
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If it was printed, the paper can still be dispensed.\r\n"
+                                                                    "No valid prescription of Lugnprov 5 mg in the present dosage is known."}));
         QCOMPARE(Joined(AskOfPatient(*desk.active->GetParty(), &IPrescDk::GetCurrentPrescriptions), "DataRowID"), "1202");
         QVERIFY(!RowOf(list, "1x100 stk.", 3));
     }

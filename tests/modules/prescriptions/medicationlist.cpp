@@ -211,7 +211,8 @@ private slots:
             list->TreeList->GetRow(row)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 2 registrations?", "If it was printed, the paper can still be dispensed."}));
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 2 registrations?", "If it was printed, the paper can still be dispensed.\r\n"
+                                                                    "No valid prescription of Warprov 2,5 mg, Dolprov 500 mg in the present dosage is known."}));
         QVERIFY(answers.texts[0].contains("\r\nDolprov 500 mg, 2x20 st"));
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
     }

@@ -874,7 +874,7 @@ private slots:
         QVERIFY(desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && folders.Waiting() == 1);
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1x1), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, deleted, of 2024-06-15, 1x1), and goes on with it. A call can stop that."));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
@@ -1111,7 +1111,7 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Betaprov, 50 mg"));
         answers.texts.clear();
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.last(), "The pharmacy has the prescription of Betaprov 50 mg (Apoteket Norr, 1x1), and goes on with it. A call can stop that.\r\n"
+        QCOMPARE(answers.texts.last(), "The pharmacy has the prescription of Betaprov 50 mg (Apoteket Norr, deleted, of 2024-06-15, 1x1), and goes on with it. A call can stop that.\r\n"
                                        "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
     }
 

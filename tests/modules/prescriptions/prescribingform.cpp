@@ -1526,10 +1526,10 @@ private slots:
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBack()
     {
         const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
-                      there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n",
+                      there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, deleted, of 2024-06-15, 1x3), and goes on with it. A call can stop that.",
                       telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
         for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
-                                        {"done", there + telephoned + waits}, {"expired", waits.trimmed()}}) {
+                                        {"done", there + waits}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -2195,7 +2195,7 @@ private slots:
         enum Way { Changed, Renewed, Corrected, Deleted };
         const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
                       isCalledBack = "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
-        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, QString()), {Changed, Corrected, {}}, {Changed, Deleted, given}, {Renewed, Renewed, {}},
+        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, {}},
                                                 {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
@@ -2298,14 +2298,14 @@ private slots:
         const MessageFolders folders(desk.clinic);
         QWidget &form = *desk.New("e-Prescription");
         QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+        BecomeYesterdays(desk.clinic);
         auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
         list->TreeList->FullExpand();
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
         const Answers told{mrOk, mrYes};
         QVERIFY(Trigger(*list, "btnDelete"));
-        const QString there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.";
+        const QString there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, deleted, of 2024-06-14, 1x3), and goes on with it. A call can stop that.";
         QCOMPARE(told.texts.last(), there + "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.");
-        BecomeYesterdays(desk.clinic);
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
@@ -2351,7 +2351,7 @@ private slots:
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             QCOMPARE(answers.texts.size(), 1 + isDeleted);
             QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)")
-                                               + (isDeleted ? notSent.arg("Dolprov 500 mg") + notSent.arg("Lipiprov 20 mg") : QString()));
+                                               + (isDeleted ? notSent.arg("Dolprov 500 mg, Lipiprov 20 mg") : QString()));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
             QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == "The prescription had not left yet, and was called back.\r\n" + goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)") + notSent.arg("Lipiprov 20 mg")));
         }
