@@ -451,6 +451,22 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
     }
 
+    // For the new dosage somebody can have called.
+    void aDrugOfWhichOnlyACorrectionWaitsIsPrescribedAlready()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        clinic.Write(clinic.form, 'E');
+        clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2", {clinic.form});
+        clinic.Ask("Prescription");
+        clinic.Take(0, "1x4");
+        clinic.TakeBack(0);
+        const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
+        QCOMPARE(sent.Text("ToSend"), QString::number(clinic.form.value));
+        QCOMPARE(sent.Text("GivenSo"), "Dolprov (2024-06-15, Apoteket Norr)");
+    }
+
     // An old paper that was printed anew is the last one, though its number is the lowest.
     void whatIsPrescribedAlreadyIsNamedWithTheLastDayThatSheMayRead()
     {

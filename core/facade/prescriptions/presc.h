@@ -47,7 +47,8 @@ public:
     // begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave, it is to be
     // called back, and the message folder does not answer; CalledBack, its last message was; MayBeOnPaper, he can fetch it so, too, unless IsGivenOut (null: nobody
     // knows); MayBeTelephoned, a form says it as he takes it no more, and nobody has marked that as telephoned; ToSend, the records with it on "To send", as "12,13".
-    // While he takes the drug, and it is not to be sent itself: GivenSo, as he takes it, and when he was last given it so (IsTakenAgain: by another entry than this one); else IsMissing.
+    // While he takes the drug: GivenSo, as he takes it, and when he was last given it so; IsTakenAgain, by another entry than this one; IsMissing, by none, and it is
+    // not to be sent.
     // "beside" is a form that does not count, or a drug that is sent by itself: its present dosage does not. Former tells what they left with another receiver, too.
     virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}) = 0;
 

@@ -208,10 +208,10 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
         }
     const GivenDrugs given(ledger, isSeen, own);
     const GivenDrugs::Fate fate = given.FateOf(number);
-    const bool goesOn = ledger.GoesOn(number) && std::ranges::none_of(records, [&](DataRowID record) {
+    const Ledger::Giving *const now = ledger.GoesOn(number) ? ledger.GivenSo(number) : nullptr;
+    const bool isMissing = ledger.GoesOn(number) && !now && std::ranges::none_of(records, [&](DataRowID record) {
         return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
     });
-    const Ledger::Giving *const now = goesOn ? ledger.GivenSo(number) : nullptr;
     using enum FieldType;
     Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
                       {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo},
@@ -219,7 +219,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     answer.AddRow({given.Former(number), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)),
                    given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
                    forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), now ? given.GivenSo(number) : QString(), now && now->entry != drug.value,
-                   goesOn && !now});
+                   isMissing});
     answer.First();
     return answer;
 }
