@@ -814,7 +814,10 @@ private:
             WriteForm(by, letter, lines);
         const AddressID pharmacy(7 + dice_.bounded(2));
         const bool hasLeft = HasLeftElsewhere(letter, lines, pharmacy), wasCanceled = letter.isCanceled;
-        const bool hasComeSince = std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line, true) && !now_.HasSo(pharmacy, place, line); });
+        const auto hasComeSince = [&] {
+            return std::ranges::any_of(lines, [&](int line) { return now_.HasArrivedSince(letter, line, true) && !now_.HasSo(pharmacy, place, line); });
+        };
+        const bool leavesTwice = hasLeft || (isQueued && hasComeSince());
         if (isOwners && !desk_->drugs.form && !isQueued && !MaySendAgain(letter, hasLeft))
             return;
         const auto message = NewZRKMessage();
@@ -847,13 +850,13 @@ private:
                 return !desk_->drugs.form && now_.IsOfSameDrug(each.message, lines) && now_.IsTaken(each.says, lines.first());
             };
             if (!error.Text().contains("already in another prescription")
-                || (!hasComeSince && std::ranges::none_of(lines, isTold) && std::ranges::none_of(now_.arrived, isThere)))
+                || (!hasComeSince() && std::ranges::none_of(lines, isTold) && std::ranges::none_of(now_.arrived, isThere)))
                 throw;
             steps.last() += ", but the pharmacy has it";
             letter.isCanceled = wasCanceled;
             return;
         }
-        if ((hasLeft || (isQueued && hasComeSince)) && desk_->drugs.form)
+        if (leavesTwice && desk_->drugs.form)
             throw Wrong{"A drug leaves twice"};
         if (!letter.message)
             throw Error("it no longer stands on the list as it was");
