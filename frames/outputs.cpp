@@ -19,8 +19,11 @@ Sent GetSent(DataRowID row, int version)
     Sent sent;
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
-    std::tie(sent.open, sent.given, sent.refusal, sent.former) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"), rows.Text("Former"));
-    for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries}})
+    std::tie(sent.open, sent.given, sent.refusal, sent.missing) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"), rows.Text("Missing"));
+    sent.former = rows.Text("Former").split('\n', Qt::SkipEmptyParts);
+    sent.toBeCorrected = rows.Text("ToBeCorrected").split('\n', Qt::SkipEmptyParts);
+    for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries},
+                                          {"ToSend", &sent.toSend}})
         for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
             *entries << DataRowID(entry.toInt());
     if (rows.Bool("CanBePutRight"))
@@ -40,9 +43,14 @@ Sent GetSent(DataRowID row, int version)
     return sent;
 }
 
-QString PharmacyGoesOnWith(const QString &drugs)
+QStringList WhatPharmaciesHave(const QStringList &former, const QStringList &toBeCorrected)
 {
-    return Outputs::tr("The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.").arg(drugs);
+    QStringList told;
+    if (!former.isEmpty())
+        told << Outputs::tr("Former prescriptions can still be dispensed: %1. A call to the pharmacy can stop that.").arg(former.join(", "));
+    if (!toBeCorrected.isEmpty())
+        told << Outputs::tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(toBeCorrected.join(", "));
+    return told;
 }
 
 QString Sent::GoesOn() const
@@ -50,8 +58,11 @@ QString Sent::GoesOn() const
     QStringList there;
     if (state == formerVersion && hasLeft && !mayStillLeave)
         there << Outputs::tr("This version has not been sent.") << Outputs::tr("Previous version has been sent") + '.';
-    if (!former.isEmpty())
-        there << PharmacyGoesOnWith(former);
+    there << WhatPharmaciesHave(former, toBeCorrected);
+    if (!missing.isEmpty())
+        there << NotPrescribed(missing);
+    for (const DataRowID record : toSend)
+        there << GetSent(record).WhoSends();
     return there.join("\r\n");
 }
 
@@ -72,7 +83,7 @@ QString Sent::WhoSends(const QString &first) const
         const QString list = FrameData()->GetUserByUserID(waitsFor).name;
         const bool isClosed = !refusal.isEmpty() || (!sentSince.isEmpty() && sentSince != open), isOwn = waitsFor == FrameData()->user.userID;
         const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
-        const QString drugs = lastLeft ? Outputs::tr("%1, as a correction").arg(open) : open;
+        const QString drugs = lastLeft ? Outputs::tr("%1, as a new version").arg(open) : open;
         told << (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
                  : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(drugs)
                                      : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, drugs)) + (isClosed ? ' ' + way : QString());
@@ -81,6 +92,11 @@ QString Sent::WhoSends(const QString &first) const
         told << AlreadyPrescribed(given);
     told.removeAll(QString());
     return told.join("\r\n");
+}
+
+QString Sent::NotPrescribed(const QString &drugs)
+{
+    return Outputs::tr("No valid prescription of %1 in the present dosage is known.").arg(drugs);
 }
 
 // Nobody tells the program of a call.

@@ -26,7 +26,9 @@ struct Sent {
     QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
     QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
     QString howItLeaves;                // all the same; empty where the user cannot put that right
-    QString former;                     // the pharmacy goes on with these drugs, though they are taken otherwise now, or that prescription was deleted
+    QStringList former, toBeCorrected;  // pharmacies have these drugs, though they are taken otherwise now, or that prescription was deleted
+    QString missing;                    // its last message was canceled: the patient takes these drugs, but nothing gives them to him
+    QList<DataRowID> toSend;            // and these records have the others
     bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
@@ -34,12 +36,14 @@ struct Sent {
     // "What is still to be sent waits on the "To send" list of Strand, Bo.", below a first sentence. Drugs are named, also with another way where this one is closed.
     QString WhoSends(const QString &first = {}) const;
     static QString AlreadyPrescribed(const QString &drugs);
+    static QString NotPrescribed(const QString &drugs);
     QString GoesOn() const;             // what the receiver goes on with while this version is not sent, as whole sentences
     // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
     QString Text(const QString &hasBeenSent) const;
 };
 Sent GetSent(DataRowID row, int version = 0);
-QString PharmacyGoesOnWith(const QString &drugs);       // a former prescription, beside what was sent now or in place of what is not
+// Former prescriptions, beside what was sent now or in place of what is not: one sentence for those that go on, and one for those that a waiting message corrects
+QStringList WhatPharmaciesHave(const QStringList &former, const QStringList &toBeCorrected);
 
 // While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw: a dose that nobody but a colleague
 // has seen must not reach the pharmacy. "known" is the last message of it of which he knows that it has left.

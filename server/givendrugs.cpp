@@ -12,6 +12,12 @@ bool IsThere(const Giving &giving)
     return giving.state == Ledger::HasCome || giving.state == Ledger::Telephoned || giving.state == Ledger::PerhapsSent;
 }
 
+// By a message that waits. It can also say the drug as before, when that is not what it corrects.
+bool IsToBeCorrected(const Giving &giving)
+{
+    return giving.correction && (!giving.correction->tells.contains(giving.drug) || giving.correction->tells[giving.drug].isTaken);
+}
+
 QString DayOf(const Giving &giving)
 {
     return giving.given.ToQDate().toString(Qt::ISODate);
@@ -24,11 +30,10 @@ QString WithMore(const TakenDrug &drug, QStringList more)
 }
 }
 
-// The one that was deleted can stand beside another one which says the same.
-QString GivenDrugs::AsThere(const Giving &giving) const
+QString GivenDrugs::AsThere(const Giving &giving, const QString &when) const
 {
     const TakenDrug &drug = giving.words;
-    return WithMore(drug, {giving.pharmacy, ledger_.IsWithdrawn(giving) ? Texts::tr("deleted, of %1").arg(DayOf(giving)) : QString(),
+    return WithMore(drug, {when, giving.state == Ledger::OnPaper ? QString() : giving.pharmacy, ledger_.IsWithdrawn(giving) ? Texts::tr("deleted") : QString(),
                            TellWhenNecessary((drug.shortDosage.isEmpty() ? drug.dosage : drug.shortDosage).simplified(),
                                              drug.whenNecessary || SaysWhenNecessary(drug.dosage))});           // which can be long
 }
@@ -51,48 +56,62 @@ QStringList GivenDrugs::GivenAnyway() const
     return ledger_.Names(beside_, [&](const Ledger::Line &line) { return ledger_.IsGivenAnyway(line) ? GivenSo(line.drug) : QString(); });
 }
 
-const Giving *GivenDrugs::FormerThere(int drug) const
+bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
 {
+    const auto isGiven = [&](const Giving &each) { return (IsThere(each) || each.state == Ledger::OnPaper) && !each.hasExpired && isSeen_(each.record); };
+    const auto isOver = [&](const Giving &each) { return !each.isTaken || ledger_.IsWithdrawn(each); };
+    if (giving.record != beside_) {
+        const Giving *const last = ledger_.LastOf(giving.drug, [&](const Giving &each) {
+            return isGiven(each) && (each.record != beside_ || (each.first && each.first->version < ledger_.records.value(beside_).version));
+        });
+        return isGiven(giving) && isOver(giving) && (isChanged || !last || isOver(*last));
+    }
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
     const bool isSentSo = before && now->version == ledger_.records.value(beside_).version;
-    const bool isNews = isSentSo && (before->receiver != now->receiver || (before->tells.contains(drug) && !before->tells[drug].isTaken));
-    const Giving *const left = ledger_.LastOf(drug, [&](const Giving &each) {
-        return isNews && each.record == beside_ && each.state == Ledger::HasCome && !each.hasExpired && each.message->receiver != now->receiver;
-    });
-    const Giving *const other = ledger_.LastOf(drug, [&](const Giving &each) {
-        return IsThere(each) && !each.hasExpired && each.record != beside_ && isSeen_(each.record);
-    });
-    return left ? left : other && (!other->isTaken || ledger_.IsWithdrawn(*other)) ? other : nullptr;
+    const bool isNews = isSentSo && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));
+    return isGiven(giving) && (ledger_.IsWithdrawn(giving) || (isNews && giving.message && giving.message->receiver != now->receiver));
 }
 
-QString GivenDrugs::Former(int drug) const
+QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) const
 {
-    const Giving *const there = FormerThere(drug);
-    return there ? AsThere(*there) : QString();
-}
-
-QStringList GivenDrugs::Former() const
-{
-    QStringList drugs = ledger_.Names(beside_, [&](const Ledger::Line &line) {
-        return !line.present.isEmpty() ? Former(line.drug) : QString();         // who has stopped the drug has heard that the pharmacy has it
-    });
-    for (const Giving &each : ledger_.givings)          // also what it has brought before it was deleted, or before it moved without that
-        if (each.record == beside_ && !ledger_.Has(beside_, each.drug)
-            && (ledger_.IsWithdrawn(each) ? IsThere(each) && !each.hasExpired : &each == FormerThere(each.drug)))
-            drugs << AsThere(each);
-    drugs.sort();
+    std::vector<Giving> told;
+    std::ranges::copy_if(ledger_.givings, std::back_inserter(told), that);
+    std::ranges::stable_sort(told, {}, [](const Giving &each) { return each.words.DisplayName(); });
+    std::ranges::stable_sort(told, std::greater(), [](const Giving &each) { return std::pair(DayOf(each), each.time); });
+    QStringList drugs;
+    for (const Giving &each : told)
+        if (const QString text = AsThere(each, DayOf(each)); drugs.contains(text))              // who calls for one would leave the other
+            drugs << AsThere(each, each.given.ToQDateTime().toString("yyyy-MM-dd hh:mm"));
+        else
+            drugs << text;
     drugs.removeDuplicates();
     return drugs;
 }
 
-GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
+QStringList GivenDrugs::Former(bool isToBeCorrected) const
+{
+    const QList<Ledger::Line> lines = ledger_.records.value(beside_).lines;
+    return Told([&](const Giving &each) {               // who has stopped the drug has heard that the pharmacy has it
+        const bool isTaken = std::ranges::any_of(lines, [&](const Ledger::Line &line) { return line.drug == each.drug && !line.present.isEmpty(); });
+        return (isTaken || (each.record == beside_ && !ledger_.Has(beside_, each.drug))) && IsThere(each) && IsToBeCorrected(each) == isToBeCorrected
+            && IsFormer(each);
+    });
+}
+
+GivenDrugs::Fate GivenDrugs::FateOf(int drug, bool isChanged) const
 {
     const auto last = [&](const std::function<bool(const Giving &)> &that) {
         return ledger_.LastOf(drug, [&](const Giving &each) { return each.record != beside_ && isSeen_(each.record) && that(each); });
     };
-    const Giving *const former = FormerThere(drug);
-    Fate fate{.isToBeCorrected = former && former->correction};
-    const Giving *const given = last([](const Giving &each) { return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired; });
+    const auto former = [&](const std::function<bool(const Giving &)> &that) {
+        return Told([&](const Giving &each) { return each.drug == drug && that(each) && IsFormer(each, isChanged); });
+    };
+    Fate fate{.former = former([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }),
+              .toBeCorrected = former(IsToBeCorrected),
+              .onPaper = former([](const Giving &each) { return each.state == Ledger::OnPaper; })};
+    const Giving *const given = last([&](const Giving &each) {
+        return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired && !ledger_.IsWithdrawn(each);
+    });
     fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
         return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);
     });
@@ -100,9 +119,9 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug) const
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;
     fate.mayStillLeave = last([](const Giving &each) { return each.state == Ledger::MayStillLeave; });
-    const Giving *const present = beside_ ? nullptr : ledger_.GivenSo(drug);
-    fate.isOnPaper = !fate.isGivenOut && last([&](const Giving &each) { return each.state == Ledger::OnPaper && !each.hasExpired && &each != present; });
-    fate.mayBeTelephoned = last([](const Giving &each) { return each.state == Ledger::ToTelephone && !each.isTaken && !each.hasExpired; });
+    fate.toTelephone = Told([&](const Giving &each) {
+        return each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.state == Ledger::ToTelephone && !each.isTaken && !each.hasExpired;
+    });
     return fate;
 }
 

@@ -111,6 +111,7 @@ public:
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
     bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over, and he gets the drug here
+    QString NameOf(int drug) const { return goesOn_.value(drug); }          // as he takes it now
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
@@ -155,10 +156,10 @@ private:
 
     void ReadDrugs(Store &store, const struct MedicationList &list, const SqlValue &these);
     void ReadWhatWasSent(Store &store, const struct MedicationList &list);
-    Prescribed ReadLine(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list) const;
+    Prescribed ReadLine(const TakenDrug &drug, int entry, const Recordset &row, const struct MedicationList &list, DateTime given) const;
 
     QSet<DataRowID> withdrawn_;         // deleted: the receiver has it until somebody calls
     QHash<int, int> drugs_;             // by entry
-    QSet<int> goesOn_;
+    QHash<int, QString> goesOn_;
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
 };

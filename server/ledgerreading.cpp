@@ -137,7 +137,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
     for (const Entry &now : taken)
         if (!now.isOver)
-            goesOn_ << DrugOf(now.id);
+            goesOn_[DrugOf(now.id)] = now.DisplayName();
     for (const Entry &entry : written)
         if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
             taken_.insert(DrugOf(entry.id), entry);
@@ -147,10 +147,12 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const auto id = rows.Get<DataRowID>("DataRowID");
         const int entry = EntryOf(rows, list);
         const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
-        const Prescribed says = ReadLine(drug, entry, rows, list);
+        const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString();
+        const bool isDated = list.forms && way != "P";          // nobody knows when a paper was printed last
+        const Prescribed says = ReadLine(drug, entry, rows, list, isDated ? rows.Date(way == "D" ? "Since" : "Written") : DateTime());
         if (list.forms && rows.Bool("Deleted"))
             withdrawn_ << id;
-        if (const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString(); way == "P" || way == "T" || way == "D" || way == "E") {
+        if (way == "P" || way == "T" || way == "D" || way == "E") {
             if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
                 std::erase_if(givings, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry); });
             givings.push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
@@ -185,16 +187,18 @@ void Ledger::ReadWhatWasSent(Store &store, const MedicationList &list)
                                     .arg(WithForm(list), list.lines ? list.lines : list.entries, list.forms ? list.forms : list.entries), {SqlValue::List(sent)});
     for (const TakenDrug &told : KnownOfRows<TakenDrug>(rows)) {
         const int entry = EntryOf(rows, list);
-        Prescribed &now = std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id)->tells[DrugOf(entry)];
-        now = ReadLine(told, std::max(now.entry, entry), rows, list);
+        Message &message = *std::ranges::lower_bound(messages, rows.Int("MsgOutID"), {}, &Message::id);
+        Prescribed &now = message.tells[DrugOf(entry)];
+        now = ReadLine(told, std::max(now.entry, entry), rows, list, message.created);
         rows.Next();
     }
 }
 
-// What has no last day of its own does not expire.
-Ledger::Prescribed Ledger::ReadLine(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list) const
+// What has no last day of its own nobody dispenses for more than two years.
+Ledger::Prescribed Ledger::ReadLine(const TakenDrug &told, int entry, const Recordset &row, const MedicationList &list, DateTime given) const
 {
-    const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime();
+    const DateTime validTo = row.HasField(u"ValidPeriod") ? row.Date("ValidPeriod") : DateTime(),
+                   lastDay = validTo.IsEmpty() ? DateTime(given.ToQDate().addYears(2)) : validTo;
     const auto textOf = [&](const QStringList &fields) {
         QString text;
         for (const QString &field : fields)
@@ -203,7 +207,7 @@ Ledger::Prescribed Ledger::ReadLine(const TakenDrug &told, int entry, const Reco
     };
     return {entry, told, std::ranges::any_of(taken_.values(DrugOf(entry)), [&](const TakenDrug &now) {
                 return list.lines ? now.IsSameDrug(told) && now.Says(told.dosage) : now.IsTakenLike(told);
-            }), !validTo.IsEmpty() && validTo < Today(), textOf({"AddressID", "Iteration", "QuantityText", "Packages"}),
+            }), !lastDay.IsEmpty() && lastDay < Today(), textOf({"AddressID", "Iteration", "QuantityText", "Packages"}),
             textOf({"ForPharmacy", "PackageTerms", "IterationInterval", "IterationIntervalPeriod", "ValidPeriod", "DispenseBefore", "Substitute", "StartPackage", "StrengthText",
                     "Indication", "IndicationCode", "Benefit", "Dosdispense", "Distributor"})};
 }

@@ -164,7 +164,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
-                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Former:memo, 0 AS CanBePutRight:bool "
+                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Former:memo, '' AS ToBeCorrected:memo, '' AS Missing:memo, '' AS ToSend:memo, 0 AS CanBePutRight:bool "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     const UserID owner = DataRows(call).OwnerIfVisible(row);
     if (!owner)
@@ -174,13 +174,28 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.GivesAgain(row).join(", ") : elsewhere;
     const GivenDrugs given(ledger, [&](DataRowID record) { return bool(DataRows(call).OwnerIfVisible(record)); }, row);
+    // No list names the drugs of what was canceled there.
+    const Ledger::Message *const last = ledger.Last([&](const auto &each) { return each.record == row; });
+    const MedicationList *const list = last && last->state == Ledger::CalledBack && !ledger.IsToSend(row)
+                                           ? MedicationListOf(store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt()) : nullptr;
+    QStringList missing, toSend;
+    for (const Ledger::Line &line : list ? ledger.records.value(row).lines : QList<Ledger::Line>()) {
+        const Recordset sent = SentDrug(call, *list, DataRowID(line.entry));
+        missing << sent.Text("Missing");
+        toSend << sent.Text("ToSend").split(',');
+    }
+    for (QStringList *const each : {&missing, &toSend}) {
+        each->removeAll(QString());
+        each->sort();
+        each->removeDuplicates();
+    }
     const bool isSent = ledger.Sent(row);
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
     const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                               entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), given.Former().join(", "), given.CanBePutRight()};
+                              ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), given.Former().join('\n'), given.Former(true).join('\n'), missing.join(", "), toSend.join(','), given.CanBePutRight()};
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

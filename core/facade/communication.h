@@ -39,7 +39,7 @@ public:
     virtual std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) = 0;
     virtual Info GetOutMessageInfo(const Ticket &ticket, int message) = 0;                  // [outLog]; [events]; the XML text
     virtual UserID GetReceiverUserID(const Ticket &ticket, AddressID sender, const QString &receiver) = 0;      // 0: nobody
-    virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
+    virtual Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) = 0; // Deleted, PatientID, Name, ModuleID, JournalTypeID, UnitID, Private, OwnedBy
     virtual Recordset GetOwnRowsToSend(const Ticket &ticket) = 0;                           // [queue] of the user, and of what he has changed for others
     virtual Recordset GetRowsToSendForOthers(const Ticket &ticket) = 0;                     // [queue] of the colleagues for whom the user may sign
     virtual Recordset GetOutboxSummary(const Ticket &ticket) = 0;                            // MsgType, NotSentTotal, NotSentUser, FirstCreated

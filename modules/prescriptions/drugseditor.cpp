@@ -3,6 +3,7 @@
 #include "controls/recordheader.h"
 #include "core/session/together.h"
 #include "modules/prescriptions/cautions.h"
+#include "modules/prescriptions/drugnews.h"
 #include "modules/prescriptions/drugsearch.h"
 #include "modules/prescriptions/printdialog.h"
 
@@ -290,16 +291,17 @@ bool DrugsEditor::Save()
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
-    QList<PrescEntry> given = TakenOff();
+    QList<Former> former;
+    const auto addFormer = [&](const PrescEntry &drug, bool isChanged) {
+        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"), isChanged);
+    };
+    for (const PrescEntry &drug : TakenOff())
+        addFormer(drug, false);
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Taken && !line->IsBeside)
-            given << line->Listed;
-    QList<Former> former;
-    for (const PrescEntry &drug : std::as_const(given))
-        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"));
+            addFormer(line->Listed, !Told(*line).IsTakenLike(*line->Taken));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
-    const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave()
-                             && !Module().IsGivenOut(opened);
+    const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave();
     if (!isStored) {
         StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();
@@ -308,7 +310,7 @@ bool DrugsEditor::Save()
         outputs_->Propose(outputs_->cbSend, false);
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
     if (isCorrected)
-        Module().TellPharmacyHas({opened});
+        Module().TellPharmacyHas({opened}, true);
     TellOfFormer(former);
     return hasGoneOut;
 }
@@ -327,32 +329,17 @@ void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
 {
     const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
     const bool mayOwnWait = !dataRowID || own.waitsFor;             // of that he has heard. Several drugs without a form have no record in common
-    QStringList there, told, rest;
-    for (const auto &[drug, wasCalledBack] : drugs) {
-        const Recordset sent = Module().GetSentDrug(drug.id, dataRowID);
+    DrugNews told;
+    for (const auto &[drug, wasCalledBack, isChanged] : drugs) {
+        const Recordset sent = Module().GetSentDrug(drug.id, dataRowID, isChanged);
         const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
-        const QStringList waits = isCalledBack || mayStillLeave || !mayOwnWait ? Module().WhoSends(sent) : QStringList();
-        const QString former = sent.Text("Former");
-        if (sent.Bool("IsToBeCorrected"))
-            told << tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(former);
-        else if (!former.isEmpty())
-            there << former;
-        if (mayStillLeave && !own.mayBeHeld)            // else he has heard that the new one waits if the other one has left
-            told << Module().IfItLeaves(drug.DisplayName());
-        else if (isCalledBack && (!waits.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
-            told << tr("The prescription of %1 that waited does not leave any more.").arg(drug.DisplayName());
-        else if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
-            told << Module().IfTelephoned(drug.DisplayName());
-        if (sent.Bool("MayBeOnPaper"))
-            told << Module().OnPaper(drug.DisplayName());
-        rest << waits;
+        const QStringList waits = isCalledBack || mayStillLeave || !mayOwnWait ? DrugNews::WhoSends(sent) : QStringList();
+        told.AddFormer(drug.DisplayName(), sent, own.mayBeHeld);            // he has heard that the new one waits if the other one has left
+        if (isCalledBack && !mayStillLeave && (!waits.isEmpty() || own.state == Sent::never))           // it was printed, or is to be telephoned
+            told.calledBack << drug.DisplayName();
+        told.waits << waits;
     }
-    if (!there.isEmpty())
-        told.prepend(PharmacyGoesOnWith(there.join(", ")));
-    told << rest;
-    told.removeDuplicates();
-    if (!told.isEmpty())
-        MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
+    told.Show();
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.

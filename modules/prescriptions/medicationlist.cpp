@@ -126,11 +126,13 @@ void MedicationOverview::Delete()
     const QList<DataRow> chosen = ChosenRows();
     LinesOverview::Delete();
     QList<PrescEntry> drugs;
+    QList<RecordRows> forms;
     for (const DataRow &row : chosen) {
         const RecordRows record = Module().GetRow(row.id);
         if (record.Bool("Deleted"))
-            Module().IsForm(record) ? Module().TellWhatIsLeftOf(record) : drugs.append(KnownOfRow<PrescEntry>(record));
+            Module().IsForm(record) ? forms.append(record) : drugs.append(KnownOfRow<PrescEntry>(record));
     }
+    Module().TellWhatIsLeftOf(forms);
     Module().TellPharmacyHas(drugs);
 }
 

@@ -5,40 +5,8 @@
 #include "core/facade/errors.h"
 #include "frames/outputs.h"
 #include "modules/prescriptions/dialogs.h"
+#include "modules/prescriptions/drugnews.h"
 #include "modules/record/printedrows.h"
-
-namespace {
-QString IfPrinted()
-{
-    return MedicationModule::tr("If it was printed, the paper can still be dispensed.");
-}
-
-// What has become of some drugs, and how the patient gets them as he takes them now
-struct Told {
-    QStringList news, missing, given, waits;
-
-    void AddPresent(const QString &drug, const Recordset &sent)
-    {
-        missing << (sent.Bool("IsMissing") ? drug : QString());
-        given << sent.Text("GivenSo");
-    }
-    void Show()
-    {
-        for (QStringList *const drugs : {&missing, &given}) {
-            drugs->removeAll(QString());
-            drugs->removeDuplicates();
-        }
-        if (!missing.isEmpty())
-            news << MedicationModule::tr("No valid prescription of %1 in the present dosage is known.").arg(missing.join(", "));
-        if (!given.isEmpty())
-            news << Sent::AlreadyPrescribed(given.join(", "));
-        QStringList lines = (news + waits).join("\r\n").split("\r\n", Qt::SkipEmptyParts);           // two drugs can bring the same one
-        lines.removeDuplicates();
-        if (!lines.isEmpty())
-            MessageDlgDefault(lines.join("\r\n"), mtWarning, mbOK);
-    }
-};
-}
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
     : RecordModuleBase(container, module, info), doseChangeFrame_(doseChangeFrame)
@@ -131,87 +99,59 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
 
 void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews)
 {
-    Told told;
+    DrugNews told;
     for (const PrescEntry &drug : drugs) {
         const Recordset sent = GetSentDrug(drug.id);
-        isNews |= sent.IsNull("MayBeOnPaper");          // without a form the former dosage waits again when this one is deleted
-        const QString name = drug.DisplayName(), former = sent.Text("Former");
-        const bool mayStillLeave = sent.Bool("MayStillLeave");          // maybe the renewal of one that has left
-        QStringList has;
-        if (!former.isEmpty())
-            has << tr("The pharmacy has the prescription of %1, and goes on with it. A call can stop that.").arg(former);
-        if (mayStillLeave)
-            has << IfItLeaves(name);
-        if (former.isEmpty() && !mayStillLeave && sent.Bool("CalledBack"))
-            has << tr("The last prescription of %1 had not left yet, and was called back.").arg(name) + (sent.IsNull("MayBeOnPaper") ? "\r\n" + IfPrinted() : QString());
-        if (sent.Bool("MayBeOnPaper"))
-            has << OnPaper(name);
-        if (former.isEmpty() && sent.Bool("MayBeTelephoned"))
-            has << IfTelephoned(name);
-        if (!has.isEmpty() || sent.Bool("IsTakenAgain"))            // a call can have stopped that
-            told.AddPresent(name, sent);
-        told.news << has;
-        told.waits << WhoSends(sent);
+        const QString name = drug.DisplayName();
+        const bool hasForms = sent.Bool("KnowsPaper");          // without one the former dosage waits again when this one is deleted
+        const bool isCalledBack = sent.Bool("CalledBack") && !sent.Bool("MayStillLeave") && (sent.Text("Former") + sent.Text("ToBeCorrected")).isEmpty();
+        if (isCalledBack)
+            told.calledBack << name;
+        if (isCalledBack && !hasForms)
+            told.printed << name;
+        const bool isPrescribed = told.AddFormer(name, sent) || isCalledBack || !sent.Text("GivenSo").isEmpty();          // a call can have stopped the last
+        if (isPrescribed)
+            told.AddPresent(sent);
+        isNews |= isPrescribed || !hasForms;
+        told.waits << DrugNews::WhoSends(sent);
     }
-    if (!isNews && (told.news + told.given).isEmpty())
+    if (!isNews)
         told.waits.clear();
     told.Show();
 }
 
-// It has called back what waited with its drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the call.
-void MedicationModule::TellWhatIsLeftOf(const RecordRows &form)
+// Deleting has called back what waited with their drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the
+// call.
+void MedicationModule::TellWhatIsLeftOf(const QList<RecordRows> &forms)
 {
-    const auto id = form.Get<DataRowID>("DataRowID");
-    const Sent own = GetSent(id);
-    const QString way = form.Text("DeliveryType");
-    const bool wasTelephoned = way == "T" && form.HasField(u"Done") && form.Bool("Done");          // then "former" names what was read out
-    Told told;
-    QStringList drugs;
-    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
-        const QString name = line.DisplayName();
-        if ((!line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate()) && !(wasTelephoned && line.entry))
-            drugs << name;
-        if (own.mayStillLeave)
-            told.news << IfItLeaves(name);
-        if (!line.entry)
-            continue;
-        const Recordset sent = GetSentDrug(line.entry, id);
-        told.AddPresent(name, sent);
-        told.waits << WhoSends(sent);
+    DrugNews told;
+    for (const RecordRows &form : forms) {
+        const auto id = form.Get<DataRowID>("DataRowID");
+        const Sent own = GetSent(id);
+        const QString way = form.Text("DeliveryType");
+        const bool wasTelephoned = way == "T" && form.HasField(u"Done") && form.Bool("Done");          // then "former" names what was read out
+        told.former << own.former;
+        told.toBeCorrected << own.toBeCorrected;
+        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
+            const QString name = line.DisplayName();
+            const bool isValid = !line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate();
+            if (isValid && way == "P")
+                told.printed << name;
+            else if (isValid && way == "T" && !(wasTelephoned && line.entry))
+                told.toTelephone << name;
+            if (own.mayStillLeave)
+                told.mayStillLeave << name;
+            else if (own.IsCanceled())
+                told.calledBack << name;
+            if (!line.entry)
+                continue;
+            const Recordset sent = GetSentDrug(line.entry, id);
+            told.AddFormer(name, sent);
+            told.AddPresent(sent);
+            told.waits << DrugNews::WhoSends(sent);
+        }
     }
-    if (own.IsCanceled())
-        told.news << tr("The prescription had not left yet, and was called back.");
-    if (!own.former.isEmpty())
-        told.news << PharmacyGoesOnWith(own.former);
-    if (!drugs.isEmpty() && (way == "P" || way == "T"))
-        told.news << (way == "P" ? IfPrinted() : IfTelephoned(drugs.join(", ")));
     told.Show();
-}
-
-QString MedicationModule::OnPaper(const QString &drug)
-{
-    return tr("The former prescription of %1 on paper can still be dispensed.").arg(drug);
-}
-
-QString MedicationModule::IfItLeaves(const QString &drug)
-{
-    return tr("The message folder does not answer. The prescription of %1 that waits there is called back as soon as it does, unless it has been sent already: "
-              "look into the outbox later.").arg(drug);
-}
-
-QString MedicationModule::IfTelephoned(const QString &drug)
-{
-    return tr("If the prescription of %1 has been telephoned, the pharmacy goes on with it. A call can stop that.").arg(drug);
-}
-
-QStringList MedicationModule::WhoSends(const Recordset &sentDrug)
-{
-    QStringList told;
-    for (const QString &record : sentDrug.Text("ToSend").split(',', Qt::SkipEmptyParts))
-        told << GetSent(DataRowID(record.toInt())).WhoSends();
-    told.removeAll(QString());
-    told.removeDuplicates();
-    return told;
 }
 
 QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
@@ -246,8 +186,8 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
     const QueuedSending asked{queued->row, queued->version, queued->known, queued->isFromList, before.sentSince};
     if (!SendRow(id))
         return false;
-    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !sent.former.isEmpty())
-        MessageDlgDefault(PharmacyGoesOnWith(sent.former), mtWarning, mbOK);
+    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !(sent.former + sent.toBeCorrected).isEmpty())
+        MessageDlgDefault(WhatPharmaciesHave(sent.former, sent.toBeCorrected).join("\r\n"), mtWarning, mbOK);
     return true;
 }
 

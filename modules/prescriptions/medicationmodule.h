@@ -28,15 +28,11 @@ public:
     virtual Recordset GetDosageHistory(DataRowID) { return {}; }        // all dosages of the drug that may be read; also of one that was deleted
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
-    virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}) = 0;  // what has become of it, as of IPresc
+    virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     void TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews = false);       // after they were changed: what has become of their messages
-    void TellWhatIsLeftOf(const RecordRows &form);      // after it was deleted: its drugs may be dispensed all the same, or are still to be sent
-    static QString OnPaper(const QString &drug);        // the patient can fetch it, too
-    static QString IfItLeaves(const QString &drug);     // though it is to be called back, since the message folder is silent
-    static QString IfTelephoned(const QString &drug);   // the pharmacy goes on with it
-    static QStringList WhoSends(const Recordset &sentDrug);                     // what still waits of it, and of the drugs beside it
+    void TellWhatIsLeftOf(const QList<RecordRows> &forms);          // after they were deleted: their drugs may be dispensed all the same, or are still to be sent
     static bool MayLeaveTwice(const QString &drugs);
     static bool MayLeaveTwice(const Sent &sent);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read

@@ -238,8 +238,8 @@ public:
     Recordset GetDataRowInfo(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miCommunication);
-        const Recordset found = store.Read("SELECT r.Deleted, r.PatientID, r.ModuleID, r.JournalTypeID, r.UnitID, r.Private, v.OwnedBy FROM DataRow r "
-                                           "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion WHERE r.DataRowID = ?", {row});
+        const Recordset found = store.Read("SELECT r.Deleted, r.PatientID, p.Name, r.ModuleID, r.JournalTypeID, r.UnitID, r.Private, v.OwnedBy FROM DataRow r "
+                                           "JOIN Patient p ON p.PatientID = r.PatientID JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion WHERE r.DataRowID = ?", {row});
         if (!found.IsEmpty())
             DataRows(call).NeedVisible(row);
         return found;

@@ -248,7 +248,7 @@ private slots:
     void whoCancelsANewDosageHearsWhatThePharmacyGoesOnWith()
     {
         for (const auto &[isCorrected, told] :
-             {std::pair(false, "The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that."),
+             {std::pair(false, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
               {true, "This version has not been sent.\r\nPrevious version has been sent."}}) {
             MessageDesk desk;
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
@@ -266,7 +266,7 @@ private slots:
             outbox.TreeList->SetSelectedRow(1);
             const Answers answers{mrYes};
             QVERIFY(Trigger(outbox, "ToolButtonCancel") && !desk.network.Waiting());
-            QCOMPARE(answers.texts, QStringList({"Cancel selected message?", told}));
+            QCOMPARE(answers.texts, QStringList({"Cancel selected message?", QString("Ozols, Jānis:\r\n") + told}));
         }
     }
 

@@ -569,7 +569,7 @@ private slots:
             const int message = office.Prescribe(forms, office.Add(entries, entry, 515));
             office.network.Fetch();
             const DataRowID sent(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
-            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov (Apoteket Norr, 1x1 when necessary)" : "");
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov (2024-06-15, Apoteket Norr, 1x1 when necessary)" : "");
         }
 
         // Nor is it another dose when the list has got the words since.
@@ -590,7 +590,7 @@ private slots:
             row.Set("Dosage", "1x2");
             rows.Save(type, row);
         });
-        QCOMPARE(former(), "Penprov (Apoteket Norr, 1x1 when necessary)");
+        QCOMPARE(former(), "Penprov (2024-06-15, Apoteket Norr, 1x1 when necessary)");
     }
 
     // The patient could fetch the drug twice.
@@ -1057,8 +1057,8 @@ private slots:
         constexpr struct {
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
         } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", "B"}, {"PFPC", "GC"},
-                       {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "G"}, {"PSDPT", "MC"},
-                       {"PFX", "FG|F"}, {"PX", ""}, {"PSX", "GM|M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
+                       {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "FG"}, {"PSDPT", "MC"},
+                       {"PFX", "FB|F"}, {"PX", ""}, {"PSX", "M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
                        {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "|S"}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},
@@ -1069,9 +1069,9 @@ private slots:
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, ""}, {"PF-PFAFD", "F"}, {"PF-PFBFD", "F"},
-                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "G"}, {"WKPFD", "FP"}, {"WDPE", "BC"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
-                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "G"},
-                       {"PCWT", "P"}, {"PSKFSPF", "G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|F"}, {"PFKP", "F"}};
+                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "GP"}, {"WKPFD", "FP"}, {"WDPE", "BC"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
+                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "FG|G"},
+                       {"PCWT", "P"}, {"PSKFSPF", "FG|G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|F"}, {"PFKP", "F"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
@@ -1154,8 +1154,8 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString(sent.Text("Former").startsWith("Penprov") ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
-                           + (sent.Bool("CalledBack") ? "C" : "") + (forms && sent.Bool("MayBeOnPaper") ? "P" : "") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
+                    return QString((sent.Text("Former") + sent.Text("ToBeCorrected")).startsWith("Penprov") ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
+                           + (sent.Bool("CalledBack") ? "C" : "") + (sent.Text("OnPaper").isEmpty() ? "" : "P") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);
                 QVERIFY2(!answer || ask(office.anna) == due, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), due)));

@@ -3,6 +3,11 @@
 #include "tests/support/run/run.h"
 
 namespace {
+QString WithoutDay(QString drugs)
+{
+    return drugs.replace('\n', ", ").remove(QRegularExpression("\\d{4}-\\d\\d-\\d\\d( \\d\\d:\\d\\d)?, "));
+}
+
 // The patient takes both drugs.
 struct Lists : Pharmacy {
     Lists()
@@ -26,12 +31,12 @@ struct Lists : Pharmacy {
             for (Recordset lines = calls->GetPrescription(anna, id)[1]; !lines.Eof(); lines.Next()) {
                 const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
                 said += !isNoted || notes.Bool("IsReadOut") ? 'r' : notes.Bool("IsInAnother") ? 'e' : 'c';
-                said += isNoted ? notes.Text("Former") + (notes.Bool("IsToBeCorrected") ? "!" : "")
+                said += isNoted ? notes.Text("Former") + notes.Text("ToBeCorrected") + (notes.Text("ToBeCorrected").isEmpty() ? "" : "!")
                                     + (notes.Bool("MayHaveLeft") ? "?" : "") : QString();
             }
             forms << said;
         }
-        return forms.join(' ');
+        return WithoutDay(forms.join(' '));
     }
     void TakeBack(int drug)
     {
@@ -167,7 +172,7 @@ private slots:
         row("TEDEW", "ee");
         row("TEDVW", "er");
         row("TEDVWFR", "rr", "asks");
-        row("TEDWODVF", "");
+        row("TEDWODVF", "", "", true);
         // What the patient takes otherwise has taken the place of nothing.
         row("TDEFK", "rDolprov (Apoteket Norr, 1x4)e", "", true);
         row("TDPK", "re");
@@ -183,15 +188,15 @@ private slots:
         row("TODWO", "");
         row("ETOWX", "", "Dolprov, Lipiprov", true);
         row("ATOX", "", "Dolprov, Lipiprov", true);
-        row("TEFX", "rDolprov (Apoteket Norr, deleted, of 2024-06-15, 1x3)rLipiprov (Apoteket Norr, deleted, of 2024-06-15, 1x1)", "", true);
+        row("TEFX", "rDolprov (Apoteket Norr, deleted, 1x3)rLipiprov (Apoteket Norr, deleted, 1x1)", "", true);
         // What was not read out is still to be given, unless somebody has taken it off the form. A correction of what the pharmacy had before brings it no sooner.
         row("EFTBFDOKL", "", "Dolprov");
         row("TDLOYLO", "", "Lipiprov");
         row("EFNPD", "", "Dolprov", true);
         row("MO", "");
-        // Who telephones a drug hears what the pharmacy has otherwise, until somebody has told it, and if he may read that.
+        // Who telephones a drug hears what the pharmacy has otherwise, if he may read that.
         row("EFDTD", "cDolprov (Apoteket Norr, 1x3)r", "", true);
-        row("EFDTOW", "rr");
+        row("EFDTOW", "rDolprov (Apoteket Norr, 1x3)r", "", true);
         row("EFDBCT", "rDolprov (Apoteket Norr, 1x3)r", "", true);
         row("EFDZBT", "rDolprov (Apoteket Norr, 1x3)!r", "", true);
         row("EFHDT", "rr");
@@ -274,8 +279,8 @@ private slots:
         }
         QCOMPARE(clinic.ToTelephone() + "; " + clinic.ToSend(), toTelephone + "; " + toSend);
         const Recordset drug = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
-        QCOMPARE(!drug.Text("Former").isEmpty(), hasFormer);
-        QCOMPARE(drug.Bool("MayBeTelephoned"), (' ' + toTelephone).contains(" c"));
+        QCOMPARE(!(drug.Text("Former") + drug.Text("ToBeCorrected")).isEmpty(), hasFormer);
+        QCOMPARE(!drug.Text("ToTelephone").isEmpty(), (' ' + toTelephone).contains(" c"));
     }
 
     // The older e-prescription is still to be sent, but for its other drug.
@@ -435,7 +440,99 @@ private slots:
         clinic.Write({}, 'E');
         clinic.SendAndFetch();
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {older});
-        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, older).Text("Former"), "Dolprov (Apoteket Norr, deleted, of 2024-06-15, 1x3), Salvprov (Apoteket Norr, deleted, of 2024-06-15)");
+        QCOMPARE(WithoutDay(clinic.sender->GetSentVersions(clinic.anna, older).Text("Former")), "Dolprov (Apoteket Norr, deleted, 1x3), Salvprov (Apoteket Norr, deleted)");
+    }
+
+    // Each of them can be fetched, not only the last one. Who renews the present dosage has heard it.
+    void allFormerDosagesThatPharmaciesHaveAreNamed()
+    {
+        for (const bool isDeleted : {false, true}) {
+            Lists clinic;
+            const auto former = [&](DataRowID beside, bool isChanged = true) {
+                return WithoutDay(clinic.drugs->GetSentDrug(clinic.Login("anna"), clinic.taken[0], beside, isChanged).Text("Former"));
+            };
+            const auto send = [&] {
+                clinic.Write({}, 'E', {clinic.taken[0]});
+                clinic.SendAndFetch();
+            };
+            clinic.Take(0, "1x2");
+            send();
+            const DataRowID first = clinic.form;
+            clinic.Take(0, "1x3");
+            send();
+            QCOMPARE(former(clinic.form), "Dolprov (Apoteket Norr, 1x2)");
+            if (isDeleted)
+                clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {first});
+            clinic.TakeBack(0);
+            QCOMPARE(former({}), QString(isDeleted ? "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Norr, deleted, 1x2)" : "Dolprov (Apoteket Norr, 1x3)"));
+            clinic.Take(0, "1x4");
+            const QString both = isDeleted ? "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Norr, deleted, 1x2)"
+                                           : "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Norr, 1x2)";
+            QCOMPARE(former({}), both);
+            send();
+            QCOMPARE(former(clinic.form, false), both);
+            send();
+            QCOMPARE(former(clinic.form, false), "");
+            clinic.Take(0, "1x3");      // again
+            QCOMPARE(former({}), QString(both).replace("1x3", "1x4").prepend("Dolprov (Apoteket Norr, 1x4), "));         // it was sent twice
+            clinic.Take(0, "1x5");
+            clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = NULL");
+            SetNow(DateTime(Today().ToQDate().addYears(2)));
+            QCOMPARE(former({}).count("Norr"), 4);
+            SetNow(Now().AddDays(1));
+            QCOMPARE(former({}), "");
+        }
+    }
+
+    // Also for the present dosage: the drug would be missing.
+    void whatHasNoLastDayIsDispensedForTwoYearsAfterItWasLastSent()
+    {
+        Lists clinic;
+        const auto wasSentBefore = [&](int months) {
+            clinic.Write(clinic.form, 'E', {clinic.taken[0]});
+            clinic.SendAndFetch();
+            clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = NULL");
+            clinic.Run("UPDATE SentVersion SET MsgCreated = ? WHERE MsgOutID = ?", {DateTime(Today().ToQDate().addMonths(-months)), clinic.message});
+            return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
+        };
+        const Recordset old = wasSentBefore(30), again = wasSentBefore(12);
+        QCOMPARE(old.Text("GivenSo") + old.Text("Missing"), "Dolprov");
+        QCOMPARE(again.Text("GivenSo") + again.Text("Missing"), "Dolprov (2023-06-15, Apoteket Norr)");
+        clinic.Take(0, "1x1");
+        QCOMPARE(WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Text("Former")), "Dolprov (Apoteket Norr, 1x3)");
+    }
+
+    void aPaperIsNamedAlsoBehindAPrescriptionThatWasDeleted()
+    {
+        Lists clinic;
+        clinic.Write({}, 'P');
+        clinic.Take(0, "1x4");
+        for (int i = 0; i < 2; ++i) {
+            clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID IN (SELECT DataRowID FROM SentVersion)");
+            clinic.Write({}, 'E');
+            clinic.SendAndFetch();
+            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).Text("OnPaper"), "Dolprov (2024-06-15, 1x3)");
+        }
+    }
+
+    // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
+    void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.Send();
+        const auto missing = [&, form = clinic.form] {
+            const Recordset sent = clinic.sender->GetSentVersions(clinic.anna, form);
+            return sent.Text("Missing") + (sent.Text("ToSend").isEmpty() ? "" : " and to send");
+        };
+        QCOMPARE(missing(), "");
+        clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
+        QCOMPARE(missing(), "Dolprov, Lipiprov");
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.Ask("Not sent yet");
+        QCOMPARE(missing(), "Lipiprov and to send");
+        clinic.Write({}, 'P', {clinic.taken[1]});
+        QCOMPARE(missing(), " and to send");
     }
 
     void aCallThatSomebodyDeletesTakesThePlaceOfNothing()
@@ -694,7 +791,7 @@ private slots:
         for (const bool isValid : {true, false}) {
             // Who corrects the form does not give the drug anew, and who changes the other one hears of the call.
             QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], sent).Int("VersionThere"), int(isValid));
-            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[1], {}).Bool("MayBeTelephoned"), isValid);
+            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[1], {}).Text("ToTelephone").isEmpty(), !isValid);
             clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))});
         }
     }
@@ -810,7 +907,7 @@ private slots:
         Lists clinic;
         const auto told = [&] {
             const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form);
-            return sent.Text("Former") + (sent.Bool("MayBeOnPaper") ? ", paper" : "") + (sent.Bool("CalledBack") ? ", called back" : "");
+            return WithoutDay(sent.Text("Former")) + (sent.Text("OnPaper").isEmpty() ? "" : ", paper") + (sent.Bool("CalledBack") ? ", called back" : "");
         };
         clinic.Take(0, "1x2");
         clinic.Take(1, "1x1");
@@ -823,17 +920,17 @@ private slots:
         clinic.pharmacy = AddressID(8);
         clinic.Write(clinic.form, 'E');
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Norr, 1x2), paper");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');
         QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x2), paper");
         clinic.Send();
-        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Norr, 1x2), paper");
         clinic.pharmacy = AddressID(7);
         clinic.Write(clinic.form, 'E');
         clinic.Send();                  // what waits for the other one is called back, and leaves all the same
-        QCOMPARE(told(), "Dolprov (Apoteket Söder, 1x3), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Söder, 1x3), Dolprov (Apoteket Norr, 1x2), paper");
     }
 
     // The older form lacks the drug, since a newer dosage of it had left.
@@ -845,7 +942,7 @@ private slots:
             clinic.SendAndFetch();
             const DataRowID older = clinic.form;
             clinic.Take(0, "1x4");
-            const auto isMissing = [&] { return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Bool("IsMissing"); };
+            const auto isMissing = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Text("Missing").isEmpty(); };
             QVERIFY(isMissing());
             clinic.Run("UPDATE PrescSV SET ExternalPrescription = 1");
             QVERIFY(!isMissing());                      // another clinic prescribes it
@@ -874,8 +971,8 @@ private slots:
         clinic.SendAndFetch();
         clinic.Write(form, 'E', {clinic.taken[1]});
         clinic.Send();
-        QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former"), "Dolprov (Apoteket Norr, 1x3)");
-        const auto told = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Text("Former"); };
+        QCOMPARE(WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former")), "Dolprov (Apoteket Norr, 1x3)");
+        const auto told = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, form).Text("Former")); };
         QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Lipiprov (Apoteket Norr, 1x1)");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Write(form, 'E', {clinic.taken[1]});

@@ -41,16 +41,16 @@ public:
     // Stores a new row. Fields that are not written there are copied from the changed one.
     virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
-    // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row: Former, the drug as a pharmacy has
-    // it and goes on with it, though the patient takes it otherwise now, or that record was deleted; IsToBeCorrected, by a message that waits; IsGivenOut, the
-    // pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too, if that one
-    // begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave, it is to be
-    // called back, and the message folder does not answer; CalledBack, its last message was; MayBeOnPaper, he can fetch it so, too, unless IsGivenOut (null: nobody
-    // knows); MayBeTelephoned, a form says it as he takes it no more, and nobody has marked that as telephoned; ToSend, the records with it on "To send", as "12,13".
-    // While he takes the drug: GivenSo, as he takes it, and when he was last given it so; IsTakenAgain, by another entry than this one; IsMissing, by none, and it is
-    // not to be sent.
+    // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row.
+    // Lines with what can be dispensed, though the patient takes it otherwise now, or that record was deleted: Former, as pharmacies have it and go on with it;
+    // ToBeCorrected, the same, by a message that waits; OnPaper (KnowsPaper: else nobody knows); ToTelephone, and nobody has marked that as telephoned.
+    // IsGivenOut, the pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too,
+    // if that one begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave,
+    // it is to be called back, and the message folder does not answer; CalledBack, its last message was; ToSend, the records with it on "To send", as "12,13".
+    // While he takes the drug: GivenSo, as he takes it, and when he was last given it so; Missing, its name, when it is neither given so nor to be sent.
     // "beside" is a form that does not count, or a drug that is sent by itself: its present dosage does not. Former tells what they left with another receiver, too.
-    virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}) = 0;
+    // Not "isChanged": it gives the drug as he took it before, so what can be dispensed otherwise is no news, once somebody has given it so.
+    virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;
 
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
     virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // ATCCode, CancelDataRowID, Text, Comment

@@ -108,9 +108,9 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
         told << (now->fetched.IsEmpty() ? tr("The message folder does not answer. The message is canceled as soon as it does, unless it has been sent already: "
                                              "look here again.")
                                         : tr("The message had already been sent and is not canceled."));
-    if (now == all.end() || now->fetched.IsEmpty())
-        told << GetSent(message.record, message.version).GoesOn();
-    told.removeAll(QString());
+    const QString rest = now == all.end() || now->fetched.IsEmpty() ? GetSent(message.record, message.version).GoesOn() : QString();
+    if (!rest.isEmpty())
+        told << Ask(&ICommunication::GetDataRowInfo, message.record).Text("Name") + ':' << rest;            // no column has it
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

@@ -21,8 +21,8 @@ QString TextOf(Recordset notes)
 {
     QStringList texts;
     for (notes.First(); !notes.Eof(); notes.Next())
-        if (const QString former = notes.Text("Former"); !notes.Bool("IsReadOut") || !former.isEmpty())
-            texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << former << notes.Text("IsToBeCorrected");
+        if (const QStringList there{notes.Text("Former"), notes.Text("ToBeCorrected")}; !notes.Bool("IsReadOut") || !there.join("").isEmpty())
+            texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << there;
     return texts.join(' ');
 }
 }
@@ -141,9 +141,10 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
             QStringList warnings;
-            if (const QString former = isNoted ? notes.Text("Former") : QString(); !former.isEmpty())
-                warnings << tr("The pharmacy still has %1").arg(former);
-            if (isNoted && notes.Bool("IsToBeCorrected"))
+            for (const char *const field : {"Former", "ToBeCorrected"})
+                if (const QString former = isNoted ? notes.Text(field) : QString(); !former.isEmpty())
+                    warnings << tr("The pharmacy still has %1").arg(former);
+            if (isNoted && !notes.Text("ToBeCorrected").isEmpty())
                 warnings << tr("A correction of that prescription waits in the outbox");
             if (isNoted && notes.Bool("MayHaveLeft"))
                 warnings << tr("The message folder does not answer. Ask the pharmacy whether it has this already");

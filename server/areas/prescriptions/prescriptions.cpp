@@ -174,6 +174,12 @@ const MedicationList *MedicationListOf(const QString &messageType)
     return found == std::end(medicationLists) ? nullptr : found;
 }
 
+const MedicationList *MedicationListOf(int recordClass)
+{
+    const auto found = std::ranges::find(medicationLists, recordClass, &MedicationList::sent);
+    return found == std::end(medicationLists) ? nullptr : found;
+}
+
 QString ChildFields(const ChildTable &table)
 {
     QString fields = QString("t.") + table.key;
@@ -182,7 +188,7 @@ QString ChildFields(const ChildTable &table)
     return fields;
 }
 
-Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside)
+Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataRowID beside, bool isChanged)
 {
     SqlValues values{drug};
     const QString visible = DataRows(call).Visible({}, values);
@@ -190,7 +196,7 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
     for (Recordset rows = call.store.Read(
              QString("SELECT DISTINCT r.DataRowID FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID WHERE l.%2 IN "
                      "(SELECT e.DataRowID FROM %3 o JOIN %3 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND ")
-                     .arg(forms ? forms->children[0].name : type.table, forms ? "PrescDataRowID" : "DataRowID", type.table)
+                     .arg(list.lines ? list.lines : list.entries, list.lines ? "PrescDataRowID" : "DataRowID", list.entries)
                  + visible + " ORDER BY r.DataRowID DESC", values); !rows.Eof(); rows.Next())
         records << rows.Get<DataRowID>("DataRowID");
     const Ledger ledger(call.store, records);
@@ -207,19 +213,18 @@ Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms
             named << open;
         }
     const GivenDrugs given(ledger, isSeen, own);
-    const GivenDrugs::Fate fate = given.FateOf(number);
-    const Ledger::Giving *const now = ledger.GoesOn(number) ? ledger.GivenSo(number) : nullptr;
-    const bool isMissing = ledger.GoesOn(number) && !now && std::ranges::none_of(records, [&](DataRowID record) {
+    const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
+    const QString present = ledger.GoesOn(number) ? given.GivenSo(number) : QString();
+    // Nobody knows what was printed without a form.
+    const bool isMissing = list.forms && ledger.GoesOn(number) && present.isEmpty() && std::ranges::none_of(records, [&](DataRowID record) {
         return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
     });
     using enum FieldType;
-    Recordset answer({{"Former"}, {"IsToBeCorrected", Boolean}, {"IsGivenOut", Boolean}, {"GivenBeside", DateTime}, {"VersionThere", Integer},
-                      {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"MayBeOnPaper", Boolean}, {"MayBeTelephoned", Boolean}, {"ToSend", Memo},
-                      {"GivenSo"}, {"IsTakenAgain", Boolean}, {"IsMissing", Boolean}});
-    answer.AddRow({given.Former(number), fate.isToBeCorrected, fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)),
-                   given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
-                   forms ? QVariant(fate.isOnPaper) : QVariant(), fate.mayBeTelephoned, toSend.join(','), now ? given.GivenSo(number) : QString(), now && now->entry != drug.value,
-                   isMissing});
+    Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean}, {"IsGivenOut", Boolean},
+                      {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo}, {"GivenSo"}, {"Missing"}});
+    answer.AddRow({fate.former.join('\n'), fate.toBeCorrected.join('\n'), fate.onPaper.join('\n'), fate.toTelephone.join('\n'), bool(list.forms), fate.isGivenOut,
+                   QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
+                   toSend.join(','), present, isMissing ? ledger.NameOf(number) : QString()});
     answer.First();
     return answer;
 }

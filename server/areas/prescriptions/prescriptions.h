@@ -20,7 +20,6 @@ void UnchainEntry(Call &call, const char *table, DataRowID id);                 
 // Columns that are not written in "entry" are copied from the changed one.
 DataRowID SaveDoseChange(Call &call, const RecordClass &type, const Recordset &entry, DataRowID changed, int version);
 void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int version, AnyUserID by, DateTime date, const QString &comment);
-Recordset SentDrug(Call &call, const RecordClass &type, const RecordClass *forms, DataRowID drug, DataRowID beside);      // GetSentDrug of presc.h
 
 // The tables of the drugs that a prescription tells. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
@@ -40,6 +39,8 @@ inline constexpr MedicationList medicationLists[] = {
      "|| COALESCE(f.DoseSchemeCopy, 0)", false},
     {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, true}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
+const MedicationList *MedicationListOf(int recordClass);                // of what is sent
+Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataRowID beside = {}, bool isChanged = true);        // GetSentDrug of presc.h
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);

@@ -24,16 +24,15 @@ public:
         const Ledger ledger(store, {row});
         const QMap<int, bool> notReadOut = NotReadOut(ledger, row);
         using enum FieldType;
-        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"IsToBeCorrected", Boolean},
+        Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ToBeCorrected", Memo},
                          {"MayHaveLeft", Boolean}});
         const GivenDrugs given(ledger, [&](DataRowID record) { return bool(DataRows(call).OwnerIfVisible(record)); });
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID"), drug = ledger.DrugOf(entry);
             const bool isReadOut = !notReadOut.contains(entry);
-            const GivenDrugs::Fate fate = given.FateOf(drug);
-            const QString former = given.Former(drug);
-            if (!isReadOut || fate.mayStillLeave || !former.isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), former, fate.isToBeCorrected, fate.mayStillLeave});
+            const GivenDrugs::Fate fate = given.FateOf(drug, true);
+            if (!isReadOut || fate.mayStillLeave || !(fate.former + fate.toBeCorrected).isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.join(", "), fate.toBeCorrected.join(", "), fate.mayStillLeave});
         }
         drugs.First();
         return drugs;

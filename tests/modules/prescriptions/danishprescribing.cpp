@@ -737,7 +737,7 @@ private slots:
         {
             const Answers told;
             QVERIFY(RowOf(list, "Dolprov 500 mg") && Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
-            QCOMPARE(told.texts, QStringList("The former prescription of Lugnprov 5 mg on paper can still be dispensed.\r\nNo valid prescription of Lugnprov 5 mg in the present dosage is known."));
+            QCOMPARE(told.texts, QStringList("Former prescriptions on paper can still be dispensed: Lugnprov 5 mg (2024-01-15, 1 tablet 3 gange daglig).\r\nNo valid prescription of Lugnprov 5 mg in the present dosage is known."));
         }
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();
@@ -776,7 +776,7 @@ private slots:
             row->SetChecked(true);
         const Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If it was printed, the paper can still be dispensed.\r\n"
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If the prescription of Lugnprov 5 mg was printed, the paper can still be dispensed.\r\n"
                                                                     "No valid prescription of Lugnprov 5 mg in the present dosage is known."}));
         QCOMPARE(Joined(AskOfPatient(*desk.active->GetParty(), &IPrescDk::GetCurrentPrescriptions), "DataRowID"), "1202");
         QVERIFY(!RowOf(list, "1x100 stk.", 3));

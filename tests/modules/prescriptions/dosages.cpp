@@ -133,7 +133,7 @@ private slots:
                 for (const char *const table : {"PrescSV", "PrescSVFormLine"})
                     desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = ? WHERE Name = 'Dolprov'").arg(table), {dosage});
                 desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE Name = 'Dolprov'", {isNeeded});
-                const Answers answers{mrYes, mrYes};
+                const Answers answers{mrYes, mrYes, mrYes};
                 if (since == "stopped") {
                     Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1102), 1, UserID(12), Now(), "");
                 } else if (since == "deleted") {
@@ -158,6 +158,7 @@ private slots:
         desk.Show(516);
         for (const char *const table : {"PrescSV", "PrescSVFormLine"})
             desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = '1 tablett 3 ggr, 1 till vid behov' WHERE Name = 'Dolprov'").arg(table));
+        const Answers answers;
         QWidget &change = *desk.Open<QWidget>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
         QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
@@ -225,7 +226,7 @@ private slots:
         Prescriber desk;
         desk.Show(516);
         const Answers answers{mrYes};
-        for (const auto &[field, typed, questions] : {std::tuple("memComment", "x", 0), {"edtDosage", "2x2", 1}}) {        // the first adds the words to the list
+        for (const auto &[field, typed, questions] : {std::tuple("memComment", "x", 0), {"edtDosage", "2x2", 2}}) {        // the first adds the words to the list
             QWidget &entry = *desk.Edit(1102);
             QVERIFY(TypeInLine(entry, field, typed) && Trigger(entry, "btnSave"));
             QCOMPARE(answers.texts.size(), questions);
@@ -320,11 +321,11 @@ private slots:
         const QString kept = correct("2+0+0", {mrNo});
         QVERIFY2(kept.contains("prescription for the pharmacy has the former one:\r\nWarprov 2,5 mg") && kept.endsWith("|1+0+0"), qPrintable(kept));
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
-        QCOMPARE(correct("1+0+0", {}), "|1+0+0");           // as it was given out
+        QCOMPARE(correct("1+0+0", {}), "Already prescribed in the present dosage: Warprov 2,5 mg (2024-05-06, on paper), unless somebody has stopped that since.|1+0+0");
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
         // Nor does a renewal that was begun before give it out.
         QWidget &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}});
-        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && correct("1+0+0", {}) == "|1+0+0");
+        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && correct("1+0+0", {}).startsWith("Already prescribed"));
         for (const int isNeeded : {0, 1}) {
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE DataRowID = 1101", {isNeeded});
             const Answers answers;
@@ -338,11 +339,10 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
         for (const char *const code : {"1+0+0", "2+0+0"})
-            QCOMPARE(correct(code, {}), QString("The last prescription of Warprov 2,5 mg had not left yet, and was called back.\r\n"
+            QCOMPARE(correct(code, {}), QString("The prescription of Warprov 2,5 mg that waited does not leave any more.\r\n"
                                                 "No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
-        // Who corrects a slip has nothing to stop there.
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 0, AckRecv = Created WHERE MsgOutID = 1401");
-        QCOMPARE(correct("1+0+0", {}), "|1+0+0");
+        QVERIFY(correct("1+0+0", {}).startsWith("Already prescribed"));
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
         desk.clinic.Run("DELETE FROM SentVersion");
         // Another program has sent it, so there is no message.
@@ -350,7 +350,7 @@ private slots:
         // Nobody telephones the former one. What the form is corrected to stands on the list.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
-        QVERIFY(correct("1+0+0", {}) == "|1+0+0" && Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)).IsEmpty());
+        QVERIFY(correct("1+0+0", {}).endsWith("(still to be telephoned), unless somebody has stopped that since.|1+0+0") && Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)).IsEmpty());
         QWidget &form = *desk.Edit(1104);
         FocusLine(form, 0);
         QVERIFY(TypeInLine(form, "edtDosage", "0+0+1") && Trigger(form, "btnSave"));
@@ -640,13 +640,13 @@ private slots:
               {"T", "memDosage", "3 om dagen", "edtStrength", "20 mg/g", "Hudprov 20 mg/g 2 om dagen"},
               {"N", "edtStrength", "60 mg/g", "memDosage", "4 om dagen", "Hudprov 20 mg/g 4 om dagen"}}) {
             desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ? WHERE DataRowID = ?", {way, last});
-            const Answers answers{mrYes, mrYes};
+            const Answers answers{mrYes, mrYes, mrYes};
             QWidget &entry = *desk.Edit(desk.Newest("PrescSV"));
             QVERIFY(TypeInLine(entry, onList, corrected) && Trigger(entry, "btnSave"));
             QWidget &former = *desk.Edit(last);
             QVERIFY(TypeInLine(former, onForm, typed) && Trigger(former, "btnSave"));
             QCOMPARE(taken(), expected);
-            QVERIFY2(answers.texts.size() == (*way == 'T' ? 2 : 1) && answers.texts.last().contains("which then ends"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.size() == (*way == 'T' ? 3 : 1) && answers.texts.last().contains("which then ends"), qPrintable(answers.texts.join('|')));
         }
         // So it is when the dosage was changed there.
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));

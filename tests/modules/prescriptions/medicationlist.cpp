@@ -100,7 +100,7 @@ private slots:
         });
         const Answers answers;
         QVERIFY(Trigger(*list, "btnDiscont"));
-        QCOMPARE(answers.texts, QStringList("The former prescription of Dolprov 500 mg on paper can still be dispensed."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-05-06, 1x3)."));
         QCOMPARE(desk.clinic.Load(10, DataRowID(1102)).Text("Comment"), "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.\r\n\r\nDiscontinue comment:\r\nFrisk");
 
         const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
@@ -211,7 +211,7 @@ private slots:
             list->TreeList->GetRow(row)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 2 registrations?", "If it was printed, the paper can still be dispensed.\r\n"
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 2 registrations?", "If the prescription of Warprov 2,5 mg, Dolprov 500 mg was printed, the paper can still be dispensed.\r\n"
                                                                     "No valid prescription of Warprov 2,5 mg, Dolprov 500 mg in the present dosage is known."}));
         QVERIFY(answers.texts[0].contains("\r\nDolprov 500 mg, 2x20 st"));
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
@@ -245,9 +245,9 @@ private slots:
             drugAndForm[1]->SetChecked(false);
             const Answers answers{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
-            const QString told = hasLeft ? "The pharmacy has the prescription of Dolprov 500 mg (Apoteksombudet, 1x3), and goes on with it."
-                                         : "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n"
-                                           "The former prescription of Dolprov 500 mg on paper can still be dispensed.\r\nStill to be sent: Warprov";
+            const QString told = hasLeft ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteksombudet, 1x3). A call"
+                                         : "The prescription of Dolprov 500 mg that waited does not leave any more.\r\n"
+                                           "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-05-06, 1x3).\r\nStill to be sent: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
     }
@@ -527,7 +527,9 @@ private slots:
         QVERIFY(answers.texts.value(0).contains("Persson, Karl") && !Trigger(*list, "btnEdit"));       // once more, untold
         QVERIFY(!desk.clinic.Load(11, DataRowID(1104)).Bool("Done"));
         // Who has not read that the pharmacy has got a drug otherwise has not told it to stop that.
+        QStringList sentSo;
         for (const QString dosage : {"2 till natten", "3 till natten"}) {
+            sentSo.prepend("Dolprov 500 mg (2024-06-15, " + dosage + ')');
             const DataRowID sent = desk.clinic.Add(11, {{"DeliveryType", "E"}}, 516);
             desk.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID) "
                             "SELECT ?, 1, 1, Name, Strength, Form, ?, PrescDataRowID FROM PrescSVFormLine "
@@ -535,7 +537,7 @@ private slots:
             list->TreeList->SetSelectedRow(2);
             QVERIFY(Trigger(*list, "btnEdit") && list->TreeList->GetRowCount() == 5);
             QCOMPARE(list->TreeList->GetRow(3)->GetText(2), "1x3");
-            QCOMPARE(list->TreeList->GetRow(4)->GetText(0), "The pharmacy still has Dolprov 500 mg (" + dosage + ')');
+            QCOMPARE(list->TreeList->GetRow(4)->GetText(0), "The pharmacy still has " + sentSo.join(", "));
         }
         TZVCustomcxTreeList *const rows = list->TreeList->SubTreeList;
         const QSignalSpy opened(rows, &TZVCustomcxTreeList::RowDblClick);

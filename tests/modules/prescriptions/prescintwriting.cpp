@@ -438,7 +438,7 @@ private slots:
         QCOMPARE(Stored(id).shortDosage, "1x3");
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(Stored(id).shortDosage, "2x3");
-        QVERIFY(unsent.texts.last().startsWith("The strength, dosage or amount has been changed"));
+        QCOMPARE(unsent.texts.filter("The strength, dosage or amount has been changed").size(), 3);
 
         desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {id});
         TestPrinter::Confirm();
@@ -874,7 +874,7 @@ private slots:
         QVERIFY(desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && folders.Waiting() == 1);
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, deleted, of 2024-06-15, 1x1), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that."));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
@@ -975,7 +975,7 @@ private slots:
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed.value));
         const Answers answers;
         QVERIFY(Type(*editor, "edtDosage", "1x1") && Trigger(*editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."));
         QCOMPARE(folders.Waiting(), 1);
     }
 
@@ -986,7 +986,7 @@ private slots:
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-            Answers answers{mrYes, mrYes, mrYes, mrYes};
+            Answers answers{mrYes, mrYes, mrYes, mrYes, mrYes};
             const auto save = [&](QWidget &editor, bool sends) {
                 return (editor.findChild<QCheckBox *>("cbSend")->isChecked() == sends || Trigger(editor, "cbSend")) && Trigger(editor, "btnSave")
                     && folders.Fetch().isEmpty() != sends;
@@ -1002,7 +1002,7 @@ private slots:
             auto *const later = desk.Open<TfrmPrescEdit>(Editor(renewed));
             QVERIFY(field != QString("edtDosage") || Type(*later, field, "1x2"));           // maybe in a third one
             QVERIFY(save(*later, true));
-            QVERIFY2(answers.texts.filter("can stop that") == QStringList("The pharmacy has the former prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that."),
+            QVERIFY2(answers.texts.filter("can stop that") == QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
                      qPrintable(answers.texts.join('|')));
         }
     }
@@ -1033,7 +1033,8 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(LineInFront(*renewal), "edtDosage", dosage) && Type(*renewal, "ComboAddress", "Apoteket Norr") && sends(*renewal));
             drug = desk.Written().back().id.value;
-            QCOMPARE(told.size(), std::min(++calls, 2));
+            QCOMPARE(told.size(), ++calls);
+            QVERIFY(!told.last().contains(' ' + QString(dosage) + ')'));
             QCOMPARE(folders.Waiting(), int(!isThere));
         }
     }
@@ -1071,10 +1072,10 @@ private slots:
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
         for (const auto &[isFetched, isSilent, told] :
-             {std::tuple(true, false, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\nStill to be sent"),
-              {true, true, "The pharmacy has the prescription of Kardprov 25 mg (Apoteket Norr, 1+0+1), and goes on with it. A call can stop that.\r\n"
+             {std::tuple(true, false, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\nStill to be sent"),
+              {true, true, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\n"
                            "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
-              {false, false, "The last prescription of Kardprov 25 mg had not left yet, and was called back.\r\nIf it was printed, the paper can still be dispensed.\r\n"}}) {
+              {false, false, "The prescription of Kardprov 25 mg that waited does not leave any more.\r\nIf the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
@@ -1111,14 +1112,14 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Betaprov, 50 mg"));
         answers.texts.clear();
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.last(), "The pharmacy has the prescription of Betaprov 50 mg (Apoteket Norr, deleted, of 2024-06-15, 1x1), and goes on with it. A call can stop that.\r\n"
+        QCOMPARE(answers.texts.last(), "Former prescriptions can still be dispensed: Betaprov 50 mg (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that.\r\n"
                                        "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
     }
 
     // The medication list has the new dosage, and the patient would go on fetching the former one.
     void whoGivesUpANewDosageHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "The pharmacy has the former prescription of Betaprov 50 mg (Apoteket Norr, 1+0+0), and goes on with it. A call can stop that.";
+        const QString goesOn = "Former prescriptions can still be dispensed: Betaprov 50 mg (2024-06-15, Apoteket Norr, 1+0+0). A call to the pharmacy can stop that.";
         enum Fate { IsRefused, Waits, WasNotSent };
         for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
                                                     {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn}}) {

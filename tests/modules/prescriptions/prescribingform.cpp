@@ -1261,7 +1261,7 @@ private slots:
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
-            const QString former = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.";
+            const QString former = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.";
             const auto renew = [&](const char *output) -> QWidget * {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget *const renewal = desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
@@ -1318,7 +1318,7 @@ private slots:
         const Recordset lines = desk.Form(sent)[1];
         const QStringList drugs = Texts(lines, "PrescDataRowID");
         QVERIFY(TypeInLine(*desk.Edit(drugs[1].toInt()), "edtDosage", "1x3") && Trigger(*desk.active, "btnSave") && !folders.Waiting());
-        QVERIFY2(answers.texts.last().contains("Still to be sent: Dolprov 500 mg, Lipiprov 20 mg, as a correction."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("Still to be sent: Dolprov 500 mg, Lipiprov 20 mg, as a new version."), qPrintable(answers.texts.join('|')));
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(drugs[0].toInt()), -1, "A"}, {DataRowID(drugs[1].toInt()), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
@@ -1371,7 +1371,7 @@ private slots:
             QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
             QCOMPARE(GetSent(renewed).open, "");
             QCOMPARE(answers.texts.mid(*way == 'P'),
-                     QStringList(isFetched ? "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that."
+                     QStringList(isFetched ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that."
                                            : "The prescription of Dolprov 500 mg that waited does not leave any more."));
         }
     }
@@ -1526,9 +1526,9 @@ private slots:
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBack()
     {
         const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
-                      there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, deleted, of 2024-06-15, 1x3), and goes on with it. A call can stop that.",
+                      there = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, deleted, 1x3). A call to the pharmacy can stop that.",
                       telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
-        for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If it was printed, the paper can still be dispensed." + waits},
+        for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If the prescription of Dolprov 500 mg was printed, the paper can still be dispensed." + waits},
                                         {"done", there + waits}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
@@ -1585,7 +1585,8 @@ private slots:
                 QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             }
             QVERIFY(isCorrected ? correct(*desk.Edit(desk.Newest("PrescSVForm"))) : renew("1x1"));
-            QCOMPARE(answers.texts.filter("former"), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that."));
+            const QStringList told = answers.texts.filter("Former").mid(isOnList);
+            QVERIFY2(told.size() == 1 && told[0].contains("Apoteket Norr, 1x3") && !told[0].contains("1x1"), qPrintable(told.join('|')));
             QVERIFY(!GetSent(DataRowID(first)).waitsFor);
         }
     }
@@ -1593,11 +1594,10 @@ private slots:
     // Only the list of what is to be telephoned tells whether somebody has called there. What has expired nobody dispenses any more.
     void whoChangesADosageHearsWhoMayStillDispenseTheFormer()
     {
-        const QString goesOn = "%1, and goes on with it. A call can stop that.", paper = "The former prescription of Dolprov 500 mg on paper can still be dispensed.",
-                      maybe = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
-        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, goesOn.arg("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3)")),
-                                                   {"done", true, goesOn.arg("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3)")},
-                                                   {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
+        const QString there = "Former prescriptions can still be dispensed: Dolprov 500 mg (%1, Apoteket Norr, 1x3). A call to the pharmacy can stop that.",
+                      paper = "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (%1, 1x3).",
+                      maybe = "If the prescription of Dolprov 500 mg (%1, Apoteket Norr, 1x3) has been telephoned, the pharmacy goes on with it. A call can stop that.";
+        for (const auto &[way, isRenewed, told] : {std::tuple("done", false, there), {"done", true, there}, {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
             for (const bool hasExpired : {false, true}) {
                 Prescriber desk;
                 QWidget &form = *desk.New("Telephone prescription");
@@ -1621,7 +1621,8 @@ private slots:
                     QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
                     QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
                 }
-                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told + (isRenewed ? "" : "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.")));
+                QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told.arg(isRenewed ? "2024-06-14" : "2024-06-15")
+                                                                                + (isRenewed ? "" : "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.")));
             }
     }
 
@@ -1651,7 +1652,7 @@ private slots:
         Ask(&IPrescSV::DiscontinuePrescription, other, 1, AnyUserID(desk.session.user.userID), Today(), {});
         answers.texts.clear();
         QVERIFY(!folders.Waiting() && renew("1x1", {DataRowID(desk.Newest("PrescSV"))}));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that."));
     }
 
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
@@ -1665,7 +1666,7 @@ private slots:
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("The pharmacy has the prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
                                             "No valid prescription of Dolprov 500 mg in the present dosage is known."));
         QVERIFY(!GetSent(id).waitsFor);
 
@@ -1681,7 +1682,7 @@ private slots:
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
                       edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.",
-                      waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1, as a correction. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+                      waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1, as a new version. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
                                                     {"mag", " s", stopped.arg(mag) + edit}, {"mag", "r ", changed.arg(dol) + edit},
@@ -1794,7 +1795,7 @@ private slots:
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
             QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
-                                    : "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.");
+                                    : "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.");
             if (!rest.isEmpty())
                 told << rest;
             QCOMPARE(no.texts, told);
@@ -1857,8 +1858,8 @@ private slots:
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
         QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
-        QCOMPARE(answers.texts.mid(1), QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), and goes on with it. A call can stop that.\r\n"
-                                                   "The former prescription of Dolprov 500 mg on paper can still be dispensed."));
+        QCOMPARE(answers.texts.mid(1), QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (" + QString(isFirst ? "2024-06-15" : "2024-06-14") + ", Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
+                                                   "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-06-15, 1 tablett 3 gånger om dagen)."));
     }
 
     // He typed the dosage of the newer one yesterday, and did not send that.
@@ -1962,7 +1963,7 @@ private slots:
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
-        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg (Apoteket Norr, 1x3) until the correction leaves that waits in the outbox.");
+        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3) until the correction leaves that waits in the outbox.");
         SetNow(Now().AddMinutes(1));
         answers.texts.clear();
         QVERIFY(TypeQuantity(*desk.Edit(old), 0, "4") && Send(*desk.active->GetActiveFrame()));
@@ -1972,7 +1973,7 @@ private slots:
         QStringList rows;
         for (int i = 0; i < calls->TreeList->GetRowCount(); ++i)
             rows << calls->TreeList->GetRow(i)->GetText(0);
-        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg (Apoteket Norr, 1x3)", "A correction of that prescription waits in the outbox"}));
+        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3)", "A correction of that prescription waits in the outbox"}));
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");       // she has told the pharmacy of it
         calls->TreeList->SetSelectedRow(2);
         answers.texts.clear();
@@ -2022,8 +2023,8 @@ private slots:
             FocusLine(correction, 0);
             QVERIFY(TypeInLine(correction, "edtDosage", dosage));
             QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
-            QCOMPARE(answers.texts.mid(2), moves ? QStringList("The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, 1x3), "
-                                                               "Lipiprov 20 mg (Apoteket Norr, 1x1), and goes on with it. A call can stop that.") : QStringList());
+            QCOMPARE(answers.texts.mid(2), moves ? QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3), "
+                                                               "Lipiprov 20 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.") : QStringList());
         }
     }
 
@@ -2185,25 +2186,29 @@ private slots:
             QVERIFY(!isSilent || folders.SetSilent(true));
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
             QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
-            QVERIFY2(answers.texts.last().startsWith("The pharmacy has the prescription of Dolprov 500 mg"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.last().startsWith("Former prescriptions can still be dispensed: Dolprov 500 mg"), qPrintable(answers.texts.join('|')));
         }
     }
 
     // A call would stop the right prescription.
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
-        enum Way { Changed, Renewed, Corrected, Deleted };
+        enum Way { Changed, Renewed, Fetched, Corrected, Deleted };
         const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
-                      isCalledBack = "The last prescription of Dolprov 500 mg had not left yet, and was called back.\r\n" + given;
+                      isCalledBack = "The prescription of Dolprov 500 mg that waited does not leave any more.\r\n" + given,
+                      question = "The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:\r\nDolprov 500 mg\r\n"
+                                 "Do you want to save all the same?|",
+                      goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, {}},
-                                                {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}}) {
+                                                {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}, {Corrected, Corrected, given},
+                                                {Fetched, Corrected, question + goesOn + given}, {Fetched, Changed, goesOn + given}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
             QVERIFY(GetSent(DataRowID(desk.Newest("PrescSVForm"))).lastLeft);
             BecomeYesterdays(desk.clinic);
-            Answers answers{mrOk, mrOk};
+            Answers answers{there == Corrected ? mrYes : mrOk, there == Fetched ? mrYes : mrOk, mrOk};
             const auto go = [&](Way way, const char *dosage) {
                 const int drug = desk.Newest("PrescSV");
                 if (way == Changed) {
@@ -2219,10 +2224,11 @@ private slots:
                 }
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
-                return Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", dosage) && Send(renewal);
+                return Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", dosage) && Send(renewal)
+                    && (way == Renewed || !folders.Fetch().isEmpty());
             };
             QVERIFY(go(there, "1x1"));
-            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("The pharmacy has the "));
+            QVERIFY(answers.texts.size() == 1 + (there == Corrected) && answers.texts.last().startsWith("Former prescriptions can still be dispensed: "));
             answers.texts.clear();
             QVERIFY(go(back, "1x3"));
             if (back == Deleted)
@@ -2230,7 +2236,72 @@ private slots:
             QCOMPARE(answers.texts.join('|'), told);
             // It can have been the renewal of that, too.
             const Sent renewal = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-            QCOMPARE(renewal.WhoSends(), there == Changed || told.isEmpty() ? "" : given);
+            QCOMPARE(renewal.WhoSends(), there == Renewed && !told.isEmpty() ? given : "");
+        }
+    }
+
+    // A call about the former prescription would stop what the correction makes of it.
+    void whatWaitsBesideAFormerPrescriptionIsTold()
+    {
+        for (const bool isToBeCorrected : {true, false}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
+            const int first = desk.Newest("PrescSVForm");
+            BecomeYesterdays(desk.clinic);
+            desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            const Answers answers{mrOk, mrOk, mrYes, mrYes, mrOk, mrOk, mrYes};
+            QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
+            QVERIFY(Type(renewal, "cmbOutput", isToBeCorrected ? "e-Prescription" : "Telephone prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1"));
+            if (isToBeCorrected) {
+                QVERIFY(Send(renewal) && !folders.Fetch().isEmpty());
+                QWidget &correction = *desk.Edit(first);
+                QVERIFY(TypeInLine(correction, "edtDosage", "1x2") && Send(correction) && folders.Waiting());
+                auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+                list->TreeList->FullExpand();
+                list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
+                QVERIFY(Trigger(*list, "btnDelete"));
+            } else {
+                QVERIFY(Trigger(renewal, "btnSave"));
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+                QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSave"));
+            }
+            QCOMPARE(answers.texts.last().section("\r\n", 0, 1), isToBeCorrected
+                ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that.\r\n"
+                  "The pharmacy has Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3) until the correction leaves that waits in the outbox."
+                : "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
+                  "If the prescription of Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1) has been telephoned, the pharmacy goes on with it. A call can stop that.");
+        }
+    }
+
+    // Nobody had reason to stop it while the other one was given up.
+    void whoPrescribesADosageAgainHearsOfTheOneThatWasTakenMeanwhile()
+    {
+        for (const bool isRenewal : {true, false}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x2") && Send(form) && !folders.Fetch().isEmpty());
+            const int drug = desk.Newest("PrescSV");
+            const auto renew = [&] {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
+                return Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x3") && Send(renewal);
+            };
+            const Answers answers{mrOk, mrOk, mrOk, mrYes, mrOk};
+            QVERIFY(renew() && !folders.Fetch().isEmpty());
+            BecomeYesterdays(desk.clinic);
+            auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
+            QVERIFY(Trigger(*list, "btnDelete"));
+            if (isRenewal) {
+                QVERIFY(renew());
+            } else {
+                QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug));
+                QVERIFY(Type(change, "edtDosage", "1x3") && Trigger(change, "btnSave"));
+            }
+            QVERIFY2(answers.texts.last().startsWith("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x2). A call"), qPrintable(answers.texts.join('|')));
         }
     }
 
@@ -2261,18 +2332,23 @@ private slots:
 
     void whoDeletesTwoDrugsHearsOfBothAtOnce()
     {
-        SendingPrescriber desk;
-        const MessageFolders folders(desk.clinic);
-        QWidget &form = *desk.New("e-Prescription");
-        for (const char *const drug : {"dol", "lipi"})
-            QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x1"));
-        QVERIFY(Send(form) && !folders.Fetch().isEmpty());
-        auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
-        for (const char *const drug : {"Dolprov 500 mg", "Lipiprov 20 mg"})
-            list->TreeList->GetRow(list->TreeList->FindRow(1, drug))->SetChecked(true);
-        const Answers answers{mrOk};
-        QVERIFY(Trigger(*list, "btnDelete"));
-        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].count("A call can stop that.") == 2, qPrintable(answers.texts.join('|')));
+        for (const bool areForms : {false, true}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            for (const char *const drug : {"dol", "lipi"}) {
+                QWidget &form = *desk.New("e-Prescription");
+                QVERIFY(Prescribe(form, drug) && TypeInLine(form, "edtDosage", "1x1") && Send(form) && !folders.Fetch().isEmpty());
+            }
+            auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+            list->TreeList->FullExpand();
+            for (const QString drug : {"Dolprov 500 mg", "Lipiprov 20 mg"})
+                list->TreeList->GetRow(list->TreeList->FindRow(1, areForms ? drug + (drug[0] == 'D' ? ", 20 st" : ", 30 st") : drug))->SetChecked(true);
+            const Answers answers{mrOk, mrYes};
+            QVERIFY(Trigger(*list, "btnDelete"));
+            QCOMPARE(answers.texts.size(), 2 + areForms);
+            const QString last = answers.texts.last();
+            QVERIFY2(last.count("Former prescriptions") == 1 && last.count("Apoteket Norr") == 2, qPrintable(last));
+        }
     }
 
     // The row of the other drug does not tell that.
@@ -2304,7 +2380,7 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
         const Answers told{mrOk, mrYes};
         QVERIFY(Trigger(*list, "btnDelete"));
-        const QString there = "The pharmacy has the former prescription of Dolprov 500 mg (Apoteket Norr, deleted, of 2024-06-14, 1x3), and goes on with it. A call can stop that.";
+        const QString there = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, deleted, 1x3). A call to the pharmacy can stop that.";
         QCOMPARE(told.texts.last(), there + "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.");
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
@@ -2315,7 +2391,7 @@ private slots:
     // The new dosage stays on the medication list.
     void whoGivesUpAFormThatWasRefusedHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "The pharmacy has the former prescription of %1, and goes on with it. A call can stop that.",
+        const QString goesOn = "Former prescriptions can still be dispensed: %1. A call to the pharmacy can stop that.",
                       notSent = "\r\nNo valid prescription of %1 in the present dosage is known.";
         for (const bool isDeleted : {true, false}) {            // or loses a drug, and leaves with the other one
             SendingPrescriber desk;
@@ -2350,10 +2426,10 @@ private slots:
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             QCOMPARE(answers.texts.size(), 1 + isDeleted);
-            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (Apoteket Norr, 1x3), Lipiprov 20 mg (Apoteket Norr, 1x2)")
+            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3), Lipiprov 20 mg (2024-06-14, Apoteket Norr, 1x2)")
                                                + (isDeleted ? notSent.arg("Dolprov 500 mg, Lipiprov 20 mg") : QString()));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
-            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == "The prescription had not left yet, and was called back.\r\n" + goesOn.arg("Lipiprov 20 mg (Apoteket Norr, 1x2)") + notSent.arg("Lipiprov 20 mg")));
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (2024-06-14, Apoteket Norr, 1x2)") + "\r\nThe prescription of Lipiprov 20 mg that waited does not leave any more." + notSent.arg("Lipiprov 20 mg")));
         }
     }
 
