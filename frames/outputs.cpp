@@ -20,8 +20,7 @@ Sent GetSent(DataRowID row, int version)
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     std::tie(sent.open, sent.given, sent.refusal, sent.missing) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"), rows.Text("Missing"));
-    sent.former = rows.Text("Former").split('\n', Qt::SkipEmptyParts);
-    sent.toBeCorrected = rows.Text("ToBeCorrected").split('\n', Qt::SkipEmptyParts);
+    sent.former = FormerDrugs(rows);
     for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries},
                                           {"ToSend", &sent.toSend}})
         for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
@@ -43,13 +42,29 @@ Sent GetSent(DataRowID row, int version)
     return sent;
 }
 
-QStringList WhatPharmaciesHave(const QStringList &former, const QStringList &toBeCorrected)
+FormerDrugs::FormerDrugs(const Recordset &sent)
+{
+    for (const auto &[field, drugs] : {std::pair("Former", &there), {"ToBeCorrected", &toBeCorrected}, {"OnPaper", &onPaper}, {"ToTelephone", &toTelephone}})
+        *drugs = sent.Text(field).split('\n', Qt::SkipEmptyParts);
+}
+
+void FormerDrugs::Add(const FormerDrugs &more)
+{
+    for (QStringList FormerDrugs::*const list : {&FormerDrugs::there, &FormerDrugs::toBeCorrected, &FormerDrugs::onPaper, &FormerDrugs::toTelephone}) {
+        this->*list += more.*list;
+        (this->*list).removeDuplicates();
+    }
+}
+
+QStringList FormerDrugs::Texts() const
 {
     QStringList told;
-    if (!former.isEmpty())
-        told << Outputs::tr("Former prescriptions can still be dispensed: %1. A call to the pharmacy can stop that.").arg(former.join(", "));
-    if (!toBeCorrected.isEmpty())
-        told << Outputs::tr("The pharmacy has %1 until the correction leaves that waits in the outbox.").arg(toBeCorrected.join(", "));
+    for (const auto &[drugs, text] : {std::pair(&there, Outputs::tr("Former prescriptions can still be dispensed: %1. A call to the pharmacy can stop that.")),
+                                      {&toBeCorrected, Outputs::tr("The pharmacy has %1 until the correction leaves that waits in the outbox.")},
+                                      {&toTelephone, Outputs::tr("If the prescription of %1 has been telephoned, the pharmacy goes on with it. A call can stop that.")},
+                                      {&onPaper, Outputs::tr("Former prescriptions on paper can still be dispensed: %1.")}})
+        if (!drugs->isEmpty())
+            told << text.arg(drugs->join(", "));
     return told;
 }
 
@@ -58,7 +73,7 @@ QString Sent::GoesOn() const
     QStringList there;
     if (state == formerVersion && hasLeft && !mayStillLeave)
         there << Outputs::tr("This version has not been sent.") << Outputs::tr("Previous version has been sent") + '.';
-    there << WhatPharmaciesHave(former, toBeCorrected);
+    there << former.Texts();
     if (!missing.isEmpty())
         there << NotPrescribed(missing);
     for (const DataRowID record : toSend)

@@ -4,9 +4,21 @@
 #include "core/base/msgdialogs.h"
 
 class EditFrameBase;
+class Recordset;
 class TfrmNotatInfo;
 
 constexpr int ncOutBoxChanged = 2026;           // the code of amNotifyCode on which the outbox reads its list again
+
+// What can be dispensed of some drugs, though the patient takes them otherwise now, or that prescription was deleted
+struct FormerDrugs {
+    QStringList there, toBeCorrected, onPaper, toTelephone;
+
+    FormerDrugs() = default;
+    explicit FormerDrugs(const Recordset &sent);        // of GetSentVersions or GetSentDrug
+    void Add(const FormerDrugs &more);
+    bool IsEmpty() const { return (there + toBeCorrected + onPaper + toTelephone).isEmpty(); }
+    QStringList Texts() const;          // a sentence for each list
+};
 
 // Whether and when a record was sent, and whether it still has to be. A message that was called back, or refused by its receiver, does not count. While the
 // message folder does not answer nobody knows whether the receiver has what is to be called back.
@@ -26,7 +38,7 @@ struct Sent {
     QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
     QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
     QString howItLeaves;                // all the same; empty where the user cannot put that right
-    QStringList former, toBeCorrected;  // pharmacies have these drugs, though they are taken otherwise now, or that prescription was deleted
+    FormerDrugs former;
     QString missing;                    // its last message was canceled: the patient takes these drugs, but nothing gives them to him
     QList<DataRowID> toSend;            // and these records have the others
     bool maySend = false;               // the user may send it for its owner
@@ -42,8 +54,6 @@ struct Sent {
     QString Text(const QString &hasBeenSent) const;
 };
 Sent GetSent(DataRowID row, int version = 0);
-// Former prescriptions, beside what was sent now or in place of what is not: one sentence for those that go on, and one for those that a waiting message corrects
-QStringList WhatPharmaciesHave(const QStringList &former, const QStringList &toBeCorrected);
 
 // While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw: a dose that nobody but a colleague
 // has seen must not reach the pharmacy. "known" is the last message of it of which he knows that it has left.

@@ -30,6 +30,13 @@ QString WithMore(const TakenDrug &drug, QStringList more)
 }
 }
 
+bool GivenDrugs::Sees(DataRowID record) const
+{
+    if (!seen_.contains(record))
+        seen_[record] = record == beside_ || isSeen_(record);
+    return seen_[record];
+}
+
 QString GivenDrugs::AsThere(const Giving &giving, const QString &when) const
 {
     const TakenDrug &drug = giving.words;
@@ -38,15 +45,15 @@ QString GivenDrugs::AsThere(const Giving &giving, const QString &when) const
                                              drug.whenNecessary || SaysWhenNecessary(drug.dosage))});           // which can be long
 }
 
-QString GivenDrugs::GivenSo(int drug) const
+QString GivenDrugs::GivenSo(int drug, DataRowID except) const
 {
-    const Giving *const given = ledger_.GivenSo(drug);
+    const Giving *const given = ledger_.GivenSo(drug, except);
     if (!given)
         return {};
     QStringList more;
     if (given->state == Ledger::ToTelephone)
         more << Texts::tr("still to be telephoned");
-    else if (isSeen_(given->record))
+    else if (Sees(given->record))
         more << DayOf(*given) << (given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy);
     return WithMore(given->words, more);
 }
@@ -58,7 +65,7 @@ QStringList GivenDrugs::GivenAnyway() const
 
 bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
 {
-    const auto isGiven = [&](const Giving &each) { return (IsThere(each) || each.state == Ledger::OnPaper) && !each.hasExpired && isSeen_(each.record); };
+    const auto isGiven = [&](const Giving &each) { return (IsThere(each) || each.state == Ledger::OnPaper) && !each.hasExpired && Sees(each.record); };
     const auto isOver = [&](const Giving &each) { return !each.isTaken || ledger_.IsWithdrawn(each); };
     if (giving.record != beside_) {
         const Giving *const last = ledger_.LastOf(giving.drug, [&](const Giving &each) {
@@ -69,7 +76,8 @@ bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
     const bool isSentSo = before && now->version == ledger_.records.value(beside_).version;
     const bool isNews = isSentSo && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));
-    return isGiven(giving) && (ledger_.IsWithdrawn(giving) || (isNews && giving.message && giving.message->receiver != now->receiver));
+    return isGiven(giving)
+        && (ledger_.IsWithdrawn(giving) || (isNews ? giving.message && giving.message->receiver != now->receiver : !giving.isTaken && !giving.correction));
 }
 
 QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) const
@@ -88,27 +96,34 @@ QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) co
     return drugs;
 }
 
-QStringList GivenDrugs::Former(bool isToBeCorrected) const
+GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)> &that, bool isChanged) const
+{
+    const auto told = [&](const std::function<bool(const Giving &)> &isSo) {
+        return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); });
+    };
+    return {told([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }), told(IsToBeCorrected),
+            told([](const Giving &each) { return each.state == Ledger::OnPaper; }), Told([&](const Giving &each) {
+                // what the record itself gives is not to be telephoned any more, but may have been
+                return each.state == Ledger::ToTelephone && (!each.isTaken || ledger_.Has(beside_, each.drug)) && !each.hasExpired && that(each)
+                    && each.record != beside_ && Sees(each.record);
+            })};
+}
+
+GivenDrugs::Former GivenDrugs::FormerOfAll() const
 {
     const QList<Ledger::Line> lines = ledger_.records.value(beside_).lines;
-    return Told([&](const Giving &each) {               // who has stopped the drug has heard that the pharmacy has it
+    return FormerOf([&](const Giving &each) {           // who has stopped the drug has heard that the pharmacy has it
         const bool isTaken = std::ranges::any_of(lines, [&](const Ledger::Line &line) { return line.drug == each.drug && !line.present.isEmpty(); });
-        return (isTaken || (each.record == beside_ && !ledger_.Has(beside_, each.drug))) && IsThere(each) && IsToBeCorrected(each) == isToBeCorrected
-            && IsFormer(each);
-    });
+        return isTaken || (each.record == beside_ && !ledger_.Has(beside_, each.drug));
+    }, false);
 }
 
 GivenDrugs::Fate GivenDrugs::FateOf(int drug, bool isChanged) const
 {
     const auto last = [&](const std::function<bool(const Giving &)> &that) {
-        return ledger_.LastOf(drug, [&](const Giving &each) { return each.record != beside_ && isSeen_(each.record) && that(each); });
+        return ledger_.LastOf(drug, [&](const Giving &each) { return each.record != beside_ && Sees(each.record) && that(each); });
     };
-    const auto former = [&](const std::function<bool(const Giving &)> &that) {
-        return Told([&](const Giving &each) { return each.drug == drug && that(each) && IsFormer(each, isChanged); });
-    };
-    Fate fate{.former = former([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }),
-              .toBeCorrected = former(IsToBeCorrected),
-              .onPaper = former([](const Giving &each) { return each.state == Ledger::OnPaper; })};
+    Fate fate{FormerOf([&](const Giving &each) { return each.drug == drug; }, isChanged)};
     const Giving *const given = last([&](const Giving &each) {
         return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired && !ledger_.IsWithdrawn(each);
     });
@@ -119,9 +134,6 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug, bool isChanged) const
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;
     fate.mayStillLeave = last([](const Giving &each) { return each.state == Ledger::MayStillLeave; });
-    fate.toTelephone = Told([&](const Giving &each) {
-        return each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.state == Ledger::ToTelephone && !each.isTaken && !each.hasExpired;
-    });
     return fate;
 }
 
@@ -139,7 +151,7 @@ std::vector<Giving> GivenDrugs::Others(int drug) const
     for (const Giving &each : ledger_.givings) {
         const bool isTakenOff = each.correction && !each.correction->tells.contains(drug);
         const bool counts = ledger_.Counts(each) || IsThere(each);          // also what was deleted: until somebody calls
-        if (each.drug == drug && each.record != beside_ && isSeen_(each.record) && each.isTaken && !each.hasExpired && counts && !isTakenOff)
+        if (each.drug == drug && each.record != beside_ && Sees(each.record) && each.isTaken && !each.hasExpired && counts && !isTakenOff)
             others.push_back(each);
     }
     return others;

@@ -167,12 +167,12 @@ bool Ledger::Counts(const Giving &giving) const
         && (giving.message ? giving.message->Counts() : giving.state == ToTelephone ? IsReadOut(giving) : giving.state != PerhapsSent);
 }
 
-const Ledger::Giving *Ledger::GivenSo(int drug) const
+const Ledger::Giving *Ledger::GivenSo(int drug, DataRowID except) const
 {
     const auto rank = [](const Giving &each) { return std::pair(each.state != ToTelephone, each.given); };        // what he has goes before a call to be made
     const Giving *last = nullptr;
     for (const Giving &each : givings)
-        if (each.drug == drug && Gives(each) && !each.correction && (!last || rank(each) >= rank(*last)))       // a correction is a giving of its own
+        if (each.drug == drug && each.record != except && Gives(each) && !each.correction && (!last || rank(each) >= rank(*last)))       // a correction is a giving of its own
             last = &each;
     return last;
 }

@@ -142,7 +142,7 @@ public:
     bool IsWithdrawn(const Giving &giving) const { return withdrawn_.contains(giving.record); }
     bool Gives(const Giving &giving) const { return giving.isTaken && !giving.hasExpired && Counts(giving); }     // as he takes it
     bool IsCorrection(const Message &message) const { return IsThere(message.record, message.id - 1, message.receiver); }
-    const Giving *GivenSo(int drug) const;              // the last one as he takes it; none: it is missing
+    const Giving *GivenSo(int drug, DataRowID except = {}) const;       // the last one as he takes it; none: it is missing
     bool IsReadOut(const Giving &form) const;           // in the call: as the patient takes it, and nothing later gives it so
 
 private:

@@ -164,7 +164,8 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
-                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Former:memo, '' AS ToBeCorrected:memo, '' AS Missing:memo, '' AS ToSend:memo, 0 AS CanBePutRight:bool "
+                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Missing:memo, '' AS ToSend:memo, 0 AS CanBePutRight:bool, "
+                                 "'' AS Former:memo, '' AS ToBeCorrected:memo, '' AS OnPaper:memo, '' AS ToTelephone:memo "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     const UserID owner = DataRows(call).OwnerIfVisible(row);
     if (!owner)
@@ -193,9 +194,10 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
         return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
     };
-    const QVariantList record{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
-                              entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                              ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), given.Former().join('\n'), given.Former(true).join('\n'), missing.join(", "), toSend.join(','), given.CanBePutRight()};
+    const QVariantList record = QVariantList{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
+                                             entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
+                                             ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), missing.join(", "), toSend.join(','), given.CanBePutRight()}
+                                + given.FormerOfAll().Lines();
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {
         return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/dosagefields.h"
+#include "modules/prescriptions/drugnews.h"
 
 DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
     : OfModule(parent, tr("Change dosage")), lblName(ui::MakeField<QLabel>("lblName")),
@@ -51,7 +52,9 @@ bool DoseChangeFrame::Save()
     PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
-    Module().TellPharmacyHas({KnownOfRow<PrescEntry>(former)}, true);
+    DrugNews told(Module());
+    told.AddChanged(KnownOfRow<PrescEntry>(former));
+    told.Show();
     return true;
 }
 

@@ -1,19 +1,30 @@
 #pragma once
-#include "core/base/recordset.h"
+#include "frames/outputs.h"
+#include "modules/prescriptions/medicationmodule.h"
 
-// What the user hears of some drugs after he has changed, prescribed or deleted them: one text, whatever he has done. Each list is a sentence of it.
+// What the user hears of some drugs after he has changed, prescribed or deleted them, in one text: what can still be dispensed, what became of the messages, and
+// whether the patient gets the drugs as he takes them now.
 class DrugNews {
 public:
-    QStringList former, toBeCorrected, toTelephone, printed;            // what can be dispensed beside what the patient takes, or perhaps can
-    QStringList calledBack, mayStillLeave;
-    QStringList waits;                  // who has to send what
+    explicit DrugNews(MedicationModule &module) : module_(module) {}
 
-    bool AddFormer(const QString &drug, const Recordset &sent, bool isHeld = false);        // GetSentDrug. The new one is held until the message folder answers
-    void AddPresent(const Recordset &sent);                             // how the patient gets it as he takes it now
+    void AddChanged(const PrescEntry &drug, bool isTaken = true);       // on the medication list; false: discontinued or deleted
+    void AddDeleted(const RecordRows &form);
+
+    struct Drug : PrescEntry {          // as the list had it before
+        bool wasCalledBack;             // its last message, already
+        bool isChanged;                 // the patient takes it otherwise now
+    };
+    // By this record, of which the user has heard what became of it. None: several that were written at once.
+    void AddPrescribed(const Drug &drug, DataRowID record, const Sent &own);
+
     void Show() const;
 
-    static QStringList WhoSends(const Recordset &sentDrug);             // what still waits of it, and of the drugs beside it
-
 private:
-    QStringList onPaper_, missing_, given_;
+    void AddPresent(const Recordset &sentDrug);
+    void AddWaiting(const Recordset &sentDrug);         // what is still to be sent of it, and of the drugs beside it
+
+    MedicationModule &module_;
+    FormerDrugs former_;
+    QStringList mayStillLeave_, calledBack_, printed_, missing_, given_, waits_;
 };

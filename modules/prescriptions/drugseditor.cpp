@@ -291,15 +291,15 @@ bool DrugsEditor::Save()
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
-    QList<Former> former;
-    const auto addFormer = [&](const PrescEntry &drug, bool isChanged) {
-        former << Former(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"), isChanged);
+    QList<DrugNews::Drug> given;
+    const auto give = [&](const PrescEntry &drug, bool isChanged) {
+        given << DrugNews::Drug(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"), isChanged);
     };
     for (const PrescEntry &drug : TakenOff())
-        addFormer(drug, false);
+        give(drug, std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Taken && line->Taken->id == drug.id; }));
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Taken && !line->IsBeside)
-            addFormer(line->Listed, !Told(*line).IsTakenLike(*line->Taken));
+            give(line->Listed, !Told(*line).IsTakenLike(*line->Taken));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave();
     if (!isStored) {
@@ -309,9 +309,13 @@ bool DrugsEditor::Save()
     if (outputs_->Sends() && !Module().MayLeaveTwice(GetSent(dataRowID)))       // only what is stored tells it of the drugs and dosages that leave
         outputs_->Propose(outputs_->cbSend, false);
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
+    DrugNews told(Module());
     if (isCorrected)
-        Module().TellPharmacyHas({opened}, true);
-    TellOfFormer(former);
+        told.AddChanged(opened);
+    const Sent own = given.isEmpty() ? Sent() : outputs_->OutBox();
+    for (const DrugNews::Drug &drug : std::as_const(given))
+        told.AddPrescribed(drug, dataRowID, own);
+    told.Show();
     return hasGoneOut;
 }
 
@@ -321,25 +325,6 @@ bool DrugsEditor::SendAgreed(const std::function<bool()> &send) const
     const QueuedSending &asked = *QueuedSending::current;
     const QueuedSending agreed{asked.row, asked.version, asked.known, asked.isFromList, GetSent(dataRowID).sentSince};
     return send();
-}
-
-// A drug that is prescribed anew takes the prescription with it that still waits, and the other drugs of that are still to be sent. What the pharmacy has it
-// dispenses beside the new one.
-void DrugsEditor::TellOfFormer(const QList<Former> &drugs) const
-{
-    const Sent own = drugs.isEmpty() ? Sent() : outputs_->OutBox();
-    const bool mayOwnWait = !dataRowID || own.waitsFor;             // of that he has heard. Several drugs without a form have no record in common
-    DrugNews told;
-    for (const auto &[drug, wasCalledBack, isChanged] : drugs) {
-        const Recordset sent = Module().GetSentDrug(drug.id, dataRowID, isChanged);
-        const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !wasCalledBack;
-        const QStringList waits = isCalledBack || mayStillLeave || !mayOwnWait ? DrugNews::WhoSends(sent) : QStringList();
-        told.AddFormer(drug.DisplayName(), sent, own.mayBeHeld);            // he has heard that the new one waits if the other one has left
-        if (isCalledBack && !mayStillLeave && (!waits.isEmpty() || own.state == Sent::never))           // it was printed, or is to be telephoned
-            told.calledBack << drug.DisplayName();
-        told.waits << waits;
-    }
-    told.Show();
 }
 
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.

@@ -89,12 +89,6 @@ private:
     bool MayTakePlace();                                // asks which renewals do not: they are beside the former drug. False: the user has given up
     bool MayReplaceDosage(const DrugLine &line);
     void Store();
-    struct Former {
-        PrescEntry drug;                // of the list, before the save
-        bool wasCalledBack;             // its last message, already
-        bool isChanged;                 // he takes it otherwise now
-    };
-    void TellOfFormer(const QList<Former> &drugs) const;
     DataRowID StoreChange(const ListChange &change);
     bool CanPrescribe() const override;
     void FocusPage(QWidget *page) override;

@@ -29,13 +29,13 @@ QList<PrescEntry> FormEditor::TakenOff() const
 {
     if (IsNew() || !Module().IsForm(stored_))
         return {};
-    const bool isByHand = Output() == outPrinter || Output() == outTelephone;
+    const bool staysHere = Output() != outNone && !outputs_->Sends();
     const PrescEntries list = Module().ReadList();
     QList<PrescEntry> drugs;
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0])) {
         PrescEntry opened;
         opened.id = line.entry;
-        if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry && !(isByHand && IsTyped(*each)); }))
+        if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry && !(staysHere && IsTyped(*each)); }))
             if (const std::optional<PrescEntry> taken = Module().TakenOf(list, opened))
                 drugs << *taken;
     }

@@ -6,6 +6,7 @@
 #include "frames/outputs.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
+#include "modules/prescriptions/drugnews.h"
 
 MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList,
                                        const MedicationListRules &rules)
@@ -125,15 +126,11 @@ void MedicationOverview::Delete()
 {
     const QList<DataRow> chosen = ChosenRows();
     LinesOverview::Delete();
-    QList<PrescEntry> drugs;
-    QList<RecordRows> forms;
-    for (const DataRow &row : chosen) {
-        const RecordRows record = Module().GetRow(row.id);
-        if (record.Bool("Deleted"))
-            Module().IsForm(record) ? forms.append(record) : drugs.append(KnownOfRow<PrescEntry>(record));
-    }
-    Module().TellWhatIsLeftOf(forms);
-    Module().TellPharmacyHas(drugs);
+    DrugNews told(Module());
+    for (const DataRow &row : chosen)
+        if (const RecordRows record = Module().GetRow(row.id); record.Bool("Deleted"))
+            Module().IsForm(record) ? told.AddDeleted(record) : told.AddChanged(KnownOfRow<PrescEntry>(record), false);
+    told.Show();
 }
 
 void MedicationOverview::DiscontinueDrug()
@@ -154,7 +151,9 @@ void MedicationOverview::DiscontinueDrug()
     PostDataRowNew();                           // first, because a listener that hears of a new row takes the entry for a current one
     PostDataRowUpdated(row.id);
     Refresh();
-    Module().TellPharmacyHas({KnownOfRow<PrescEntry>(Module().GetRow(row.id))});
+    DrugNews told(Module());
+    told.AddChanged(KnownOfRow<PrescEntry>(Module().GetRow(row.id)), false);
+    told.Show();
 }
 
 void MedicationOverview::OpenCopies(const QString &parameter)

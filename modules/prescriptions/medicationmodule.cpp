@@ -5,7 +5,6 @@
 #include "core/facade/errors.h"
 #include "frames/outputs.h"
 #include "modules/prescriptions/dialogs.h"
-#include "modules/prescriptions/drugnews.h"
 #include "modules/record/printedrows.h"
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
@@ -97,63 +96,6 @@ bool MedicationModule::IsGivenOut(const PrescEntry &drug)
     return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
 }
 
-void MedicationModule::TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews)
-{
-    DrugNews told;
-    for (const PrescEntry &drug : drugs) {
-        const Recordset sent = GetSentDrug(drug.id);
-        const QString name = drug.DisplayName();
-        const bool hasForms = sent.Bool("KnowsPaper");          // without one the former dosage waits again when this one is deleted
-        const bool isCalledBack = sent.Bool("CalledBack") && !sent.Bool("MayStillLeave") && (sent.Text("Former") + sent.Text("ToBeCorrected")).isEmpty();
-        if (isCalledBack)
-            told.calledBack << name;
-        if (isCalledBack && !hasForms)
-            told.printed << name;
-        const bool isPrescribed = told.AddFormer(name, sent) || isCalledBack || !sent.Text("GivenSo").isEmpty();          // a call can have stopped the last
-        if (isPrescribed)
-            told.AddPresent(sent);
-        isNews |= isPrescribed || !hasForms;
-        told.waits << DrugNews::WhoSends(sent);
-    }
-    if (!isNews)
-        told.waits.clear();
-    told.Show();
-}
-
-// Deleting has called back what waited with their drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the
-// call.
-void MedicationModule::TellWhatIsLeftOf(const QList<RecordRows> &forms)
-{
-    DrugNews told;
-    for (const RecordRows &form : forms) {
-        const auto id = form.Get<DataRowID>("DataRowID");
-        const Sent own = GetSent(id);
-        const QString way = form.Text("DeliveryType");
-        const bool wasTelephoned = way == "T" && form.HasField(u"Done") && form.Bool("Done");          // then "former" names what was read out
-        told.former << own.former;
-        told.toBeCorrected << own.toBeCorrected;
-        for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
-            const QString name = line.DisplayName();
-            const bool isValid = !line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate();
-            if (isValid && way == "P")
-                told.printed << name;
-            else if (isValid && way == "T" && !(wasTelephoned && line.entry))
-                told.toTelephone << name;
-            if (own.mayStillLeave)
-                told.mayStillLeave << name;
-            else if (own.IsCanceled())
-                told.calledBack << name;
-            if (!line.entry)
-                continue;
-            const Recordset sent = GetSentDrug(line.entry, id);
-            told.AddFormer(name, sent);
-            told.AddPresent(sent);
-            told.waits << DrugNews::WhoSends(sent);
-        }
-    }
-    told.Show();
-}
-
 QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 {
     return (now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.")
@@ -186,8 +128,8 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
     const QueuedSending asked{queued->row, queued->version, queued->known, queued->isFromList, before.sentSince};
     if (!SendRow(id))
         return false;
-    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !(sent.former + sent.toBeCorrected).isEmpty())
-        MessageDlgDefault(WhatPharmaciesHave(sent.former, sent.toBeCorrected).join("\r\n"), mtWarning, mbOK);
+    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !sent.former.IsEmpty())
+        MessageDlgDefault(sent.former.Texts().join("\r\n"), mtWarning, mbOK);
     return true;
 }
 

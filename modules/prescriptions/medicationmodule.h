@@ -31,8 +31,6 @@ public:
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
-    void TellPharmacyHas(const QList<PrescEntry> &drugs, bool isNews = false);       // after they were changed: what has become of their messages
-    void TellWhatIsLeftOf(const QList<RecordRows> &forms);          // after they were deleted: their drugs may be dispensed all the same, or are still to be sent
     static bool MayLeaveTwice(const QString &drugs);
     static bool MayLeaveTwice(const Sent &sent);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read

@@ -3,7 +3,7 @@
 #include "core/base/dates.h"
 #include "core/base/resources.h"
 #include "modules/journal/keywordedit.h"
-#include "modules/prescriptions/medicationmodule.h"
+#include "modules/prescriptions/drugnews.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "tests/modules/planner/bookingdesk.h"
@@ -153,7 +153,7 @@ private slots:
         auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
         const PrescEntry drug = *FindIn(drugs.ReadList(), DataRowID(1101), &PrescEntry::id);
         const Answers told;
-        const auto ask = [&] { return Statements([&] { drugs.TellPharmacyHas({drug}); }); };
+        const auto ask = [&] { return Statements([&] { DrugNews(drugs).AddChanged(drug, false); }); };
         const qint64 before = ask();
         for (int i = 0; i < 5; ++i)
             client.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, PrescDataRowID) VALUES (?, 1, 1, 'Warprov', 1101)",

@@ -249,7 +249,8 @@ private slots:
     {
         for (const auto &[isCorrected, told] :
              {std::pair(false, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
-              {true, "This version has not been sent.\r\nPrevious version has been sent."}}) {
+              {true, "This version has not been sent.\r\nPrevious version has been sent.\r\n"
+                     "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."}}) {
             MessageDesk desk;
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
             const auto send = [&](DataRowID drug) { return desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(drug) && desk.network.Waiting() == 1; };
@@ -266,7 +267,7 @@ private slots:
             outbox.TreeList->SetSelectedRow(1);
             const Answers answers{mrYes};
             QVERIFY(Trigger(outbox, "ToolButtonCancel") && !desk.network.Waiting());
-            QCOMPARE(answers.texts, QStringList({"Cancel selected message?", QString("Ozols, Jānis:\r\n") + told}));
+            QCOMPARE(answers.texts, QStringList({"Cancel selected message?", QString("Ozols, Jānis:\r\n") + told + "\r\nNo valid prescription of Kardprov 25 mg in the present dosage is known."}));
         }
     }
 

@@ -924,7 +924,7 @@ private slots:
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Take(0, "1x4");
         clinic.Write(clinic.form, 'E');
-        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x2), paper");
+        QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Söder, 1x3), Dolprov (Apoteket Norr, 1x2), paper");
         clinic.Send();
         QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Dolprov (Apoteket Norr, 1x2), paper");
         clinic.pharmacy = AddressID(7);

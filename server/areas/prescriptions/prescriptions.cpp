@@ -214,17 +214,16 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
         }
     const GivenDrugs given(ledger, isSeen, own);
     const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
-    const QString present = ledger.GoesOn(number) ? given.GivenSo(number) : QString();
-    // Nobody knows what was printed without a form.
-    const bool isMissing = list.forms && ledger.GoesOn(number) && present.isEmpty() && std::ranges::none_of(records, [&](DataRowID record) {
+    const QString present = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
+    const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) {
         return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
     });
     using enum FieldType;
     Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean}, {"IsGivenOut", Boolean},
                       {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo}, {"GivenSo"}, {"Missing"}});
-    answer.AddRow({fate.former.join('\n'), fate.toBeCorrected.join('\n'), fate.onPaper.join('\n'), fate.toTelephone.join('\n'), bool(list.forms), fate.isGivenOut,
-                   QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number), fate.mayStillLeave, fate.isCalledBack,
-                   toSend.join(','), present, isMissing ? ledger.NameOf(number) : QString()});
+    answer.AddRow(fate.former.Lines()
+                  + QVariantList{bool(list.forms), fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
+                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), present, isMissing ? ledger.NameOf(number) : QString()});
     answer.First();
     return answer;
 }

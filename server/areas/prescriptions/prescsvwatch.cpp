@@ -31,8 +31,9 @@ public:
             const int entry = lines.Int("PrescDataRowID"), drug = ledger.DrugOf(entry);
             const bool isReadOut = !notReadOut.contains(entry);
             const GivenDrugs::Fate fate = given.FateOf(drug, true);
-            if (!isReadOut || fate.mayStillLeave || !(fate.former + fate.toBeCorrected).isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), fate.former.join(", "), fate.toBeCorrected.join(", "), fate.mayStillLeave});
+            const QString there = fate.former.there.join(", "), toBeCorrected = fate.former.toBeCorrected.join(", ");
+            if (!isReadOut || fate.mayStillLeave || !(there + toBeCorrected).isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), there, toBeCorrected, fate.mayStillLeave});
         }
         drugs.First();
         return drugs;

@@ -339,8 +339,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
         for (const char *const code : {"1+0+0", "2+0+0"})
-            QCOMPARE(correct(code, {}), QString("The prescription of Warprov 2,5 mg that waited does not leave any more.\r\n"
-                                                "No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
+            QCOMPARE(correct(code, {}), QString("No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 0, AckRecv = Created WHERE MsgOutID = 1401");
         QVERIFY(correct("1+0+0", {}).startsWith("Already prescribed"));
         QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));

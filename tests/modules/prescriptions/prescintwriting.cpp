@@ -1075,7 +1075,7 @@ private slots:
              {std::tuple(true, false, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\nStill to be sent"),
               {true, true, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\n"
                            "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
-              {false, false, "The prescription of Kardprov 25 mg that waited does not leave any more.\r\nIf the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"}}) {
+              {false, false, "If the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
@@ -1122,7 +1122,8 @@ private slots:
         const QString goesOn = "Former prescriptions can still be dispensed: Betaprov 50 mg (2024-06-15, Apoteket Norr, 1+0+0). A call to the pharmacy can stop that.";
         enum Fate { IsRefused, Waits, WasNotSent };
         for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
-                                                    {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn}}) {
+                                                    {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn
+                                                                       + "\r\nNo valid prescription of Betaprov 50 mg in the present dosage is known."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1252");

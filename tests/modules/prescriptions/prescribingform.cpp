@@ -1357,12 +1357,14 @@ private slots:
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
             const int telephoned = desk.Newest("PrescSVForm");
             desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+            Answers answers{mrOk, mrYes, mrYes, mrYes};
             QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && folders.Waiting() == 1);
+            QVERIFY2(answers.texts.join("").startsWith("If the prescription of Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3) has been telephoned,"), qPrintable(answers.texts.join('|')));
+            answers.texts.clear();
             QVERIFY(!isFetched || !folders.Fetch().isEmpty());
             const DataRowID renewed(desk.Newest("PrescSVForm"));
             desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = ? WHERE DataRowID = ?", {way, telephoned});
-            const Answers answers{mrYes, mrYes, mrYes};
             if (*way == 'P')
                 AnswerDialog([](QWidget &printers) {
                     AnswerDialog([](QWidget &paper) { Trigger(paper, "btnOK"); });
@@ -1674,7 +1676,7 @@ private slots:
         desk.clinic.Run("INSERT INTO ToSend (DataRowID, Description, Created, CreatedBy, AfterMsgOutID) SELECT ?, '', ?, 100012, MAX(MsgOutID) FROM MessageOut",
                         {id, Now()});
         QVERIFY(GetSent(id).waitsFor && Trigger(*desk.Edit(id.value), "btnSave"));
-        QVERIFY2(!GetSent(id).waitsFor && answers.texts.size() == 3, qPrintable(answers.texts.join('|')));
+        QVERIFY2(!GetSent(id).waitsFor && answers.texts.size() == 4, qPrintable(answers.texts.join('|')));
     }
 
     // The pharmacy has the form. Whoever took another way than this one would give its drugs twice.
@@ -2199,8 +2201,8 @@ private slots:
                       question = "The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:\r\nDolprov 500 mg\r\n"
                                  "Do you want to save all the same?|",
                       goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
-        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, {}},
-                                                {Renewed, Corrected, isCalledBack}, {Renewed, Deleted, isCalledBack}, {Corrected, Corrected, given},
+        for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, given},
+                                                {Renewed, Corrected, given}, {Renewed, Deleted, isCalledBack}, {Corrected, Corrected, given},
                                                 {Fetched, Corrected, question + goesOn + given}, {Fetched, Changed, goesOn + given}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
@@ -2236,7 +2238,7 @@ private slots:
             QCOMPARE(answers.texts.join('|'), told);
             // It can have been the renewal of that, too.
             const Sent renewal = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-            QCOMPARE(renewal.WhoSends(), there == Renewed && !told.isEmpty() ? given : "");
+            QCOMPARE(renewal.WhoSends(), there == Renewed && back != Renewed ? given : "");
         }
     }
 
@@ -2662,6 +2664,36 @@ private slots:
                 QCOMPARE(sil ? sil->Address() : QString(), found);
             }
         QCOMPARE(answers.texts, QStringList(4, "Wrong SIL api-server version (< 2.7)."));
+    }
+
+    // A call is the only way to stop what a pharmacy still has in another dosage, however he changes his own.
+    void whoCorrectsTheDosageOnAFormHearsWhatPharmaciesHaveOtherwise()
+    {
+        for (const bool isTelephoned : {true, false}) {
+            SendingPrescriber desk;
+            const MessageFolders folders(desk.clinic);
+            const Answers answers{mrOk, mrOk, isTelephoned ? mrYes : mrNo, mrYes, mrYes};
+            QWidget &form = *desk.New("e-Prescription");
+            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x2") && Send(form) && !folders.Fetch().isEmpty());
+            const int drug = desk.Newest("PrescSV");
+            const auto renew = [&](const char *way, const char *dosage) {
+                desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
+                QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
+                return Type(renewal, "cmbOutput", way) && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", dosage)
+                    && (*way == 'T' ? Trigger(renewal, "btnSave") : Send(renewal) && !folders.Fetch().isEmpty());
+            };
+            QVERIFY(renew("e-Prescription", "1x3"));
+            if (isTelephoned) {
+                BecomeYesterdays(desk.clinic);
+                auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
+                list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
+                QVERIFY(Trigger(*list, "btnDelete") && renew("Telephone prescription", "1x2"));
+            }
+            const qsizetype before = answers.texts.size();
+            QVERIFY(TypeInLine(*desk.Edit(desk.Newest("PrescSVForm")), "edtDosage", isTelephoned ? "1x3" : "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
+            QVERIFY2(answers.texts.size() > before && answers.texts.last().startsWith("Former prescriptions") && answers.texts.last().contains("Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x2). A call"),
+                     qPrintable(answers.texts.join('|')));
+        }
     }
 };
 
