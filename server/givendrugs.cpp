@@ -67,17 +67,31 @@ bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
 {
     const auto isGiven = [&](const Giving &each) { return (IsThere(each) || each.state == Ledger::OnPaper) && !each.hasExpired && Sees(each.record); };
     const auto isOver = [&](const Giving &each) { return !each.isTaken || ledger_.IsWithdrawn(each); };
+    const int version = ledger_.records.value(beside_).version;
+    if (!isGiven(giving))
+        return false;
     if (giving.record != beside_) {
-        const Giving *const last = ledger_.LastOf(giving.drug, [&](const Giving &each) {
-            return isGiven(each) && (each.record != beside_ || (each.first && each.first->version < ledger_.records.value(beside_).version));
+        const Giving *const last = ledger_.LastOf(giving.drug, [&](const Giving &each) { return each.record != beside_ && isGiven(each); });
+        const bool hasRead = !isOver(*last) || ledger_.Last([&](const Ledger::Message &each) {
+            return each.record == beside_ && each.version < version && each.state == Ledger::HasCome && each.tells.value(giving.drug).isTaken;
         });
-        return isGiven(giving) && isOver(giving) && (isChanged || !last || isOver(*last));
+        return isOver(giving) && (isChanged || !hasRead);
     }
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
-    const bool isSentSo = before && now->version == ledger_.records.value(beside_).version;
-    const bool isNews = isSentSo && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));
-    return isGiven(giving)
-        && (ledger_.IsWithdrawn(giving) || (isNews ? giving.message && giving.message->receiver != now->receiver : !giving.isTaken && !giving.correction));
+    const bool isNews = before && now->version == version
+                        && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));
+    return ledger_.IsWithdrawn(giving) || (isNews ? giving.message && giving.message->receiver != now->receiver : !giving.isTaken && !giving.correction);
+}
+
+// Somebody may have read it out before the record took its place.
+bool GivenDrugs::MayBeTelephoned(const Giving &giving) const
+{
+    const auto next = std::ranges::find_if(ledger_.givings, [&](const Giving &each) {
+        return each.drug == giving.drug && each.record != giving.record && each.time > giving.time && each.isTaken
+            && (each.state == Ledger::ToTelephone || ledger_.Counts(each));
+    });
+    return giving.state == Ledger::ToTelephone && !giving.hasExpired && giving.record != beside_
+        && (!giving.isTaken || (next != ledger_.givings.end() && next->record == beside_)) && Sees(giving.record);
 }
 
 QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) const
@@ -87,6 +101,7 @@ QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) co
     std::ranges::stable_sort(told, {}, [](const Giving &each) { return each.words.DisplayName(); });
     std::ranges::stable_sort(told, std::greater(), [](const Giving &each) { return std::pair(DayOf(each), each.time); });
     QStringList drugs;
+    std::erase_if(told, [](const Giving &each) { return each.words.name.isEmpty(); });             // a record of another kind
     for (const Giving &each : told)
         if (const QString text = AsThere(each, DayOf(each)); drugs.contains(text))              // who calls for one would leave the other
             drugs << AsThere(each, each.given.ToQDateTime().toString("yyyy-MM-dd hh:mm"));
@@ -102,11 +117,7 @@ GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)
         return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); });
     };
     return {told([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }), told(IsToBeCorrected),
-            told([](const Giving &each) { return each.state == Ledger::OnPaper; }), Told([&](const Giving &each) {
-                // what the record itself gives is not to be telephoned any more, but may have been
-                return each.state == Ledger::ToTelephone && (!each.isTaken || ledger_.Has(beside_, each.drug)) && !each.hasExpired && that(each)
-                    && each.record != beside_ && Sees(each.record);
-            })};
+            told([](const Giving &each) { return each.state == Ledger::OnPaper; }), Told([&](const Giving &each) { return that(each) && MayBeTelephoned(each); })};
 }
 
 GivenDrugs::Former GivenDrugs::FormerOfAll() const

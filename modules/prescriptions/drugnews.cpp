@@ -63,7 +63,7 @@ void DrugNews::AddPrescribed(const Drug &drug, DataRowID record, const Sent &own
     const Recordset sent = module_.GetSentDrug(drug.id, record, drug.isChanged);
     const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !drug.wasCalledBack;
     former_.Add(FormerDrugs(sent));
-    if (drug.isChanged)
+    if (drug.isChanged && record)
         given_ << sent.Text("GivenSo");                 // he does not know that he gives that twice
     if (mayStillLeave && !own.mayBeHeld)                // else he has heard that the new one waits if the other one has left
         mayStillLeave_ << drug.DisplayName();

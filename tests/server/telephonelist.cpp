@@ -515,6 +515,23 @@ private slots:
         }
     }
 
+    // Who gives the drug otherwise reads that once. Who cancels that must not stop the call.
+    void whatSomebodyMayBeTelephoningIsNamed()
+    {
+        Lists clinic;
+        clinic.Write({}, 'T', {clinic.taken[0]});
+        const auto named = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("ToTelephone")); };
+        for (const QString &expected : {"Dolprov (Apoteket Norr, 1x3)", ""}) {
+            clinic.Write({}, 'E', {clinic.taken[0]});
+            clinic.Send();
+            QCOMPARE(named(), expected);
+            clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
+            QCOMPARE(named(), "");
+            clinic.Send();
+            QVERIFY(!clinic.network.Fetch().isEmpty());
+        }
+    }
+
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
     void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
     {

@@ -83,7 +83,25 @@ private:
         for (auto &[id, known] : knows_)
             for (const int drug : {0, 1})
                 known[drug] &= now[drug] + left[drug];          // what is given up, and given once more, is new
+        for (const int drug : {0, 1})
+            CompareWhatIsNamed(drug, left[drug]);
         SetNow(Now().AddMinutes(1));
+    }
+    // Who changes a dosage reads in which others the patient can still get the drug.
+    void CompareWhatIsNamed(int drug, const QSet<Given> &left)
+    {
+        QSet<QString> there, named;
+        for (const Given &each : left)
+            if (each.dosage.size() == 3)                // the sample patients have others
+                there << each.dosage;
+        const Recordset sent = drugs->GetSentDrug(anna, taken[drug]);
+        for (const char *const field : {"Former", "ToBeCorrected", "OnPaper"})
+            for (const QRegularExpressionMatch &dosage : QRegularExpression("\\dx\\d").globalMatch(sent.Text(field)))
+                named << dosage.captured();
+        if (!isStopped_[drug])
+            there.remove(Dosage(drug)), named.remove(Dosage(drug));
+        if (named != there)
+            misled_ << QString("Step %1 names %2 in %3 dosages in place of %4").arg(steps.size()).arg(names[drug]).arg(named.size()).arg(there.size());
     }
     void LetAllLeave()
     {
