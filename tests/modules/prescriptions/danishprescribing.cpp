@@ -323,7 +323,7 @@ private slots:
         QWidget &next = *desk.Front();
         AnswerDialog(ChoosePharmacy);
         QVERIFY(Type(next, "cmbOutput", "e-Prescription") && TypeQuantity(next, 0, "1") && Trigger(next, "btnSave") && folders.Waiting() == 1);
-        QCOMPARE(answers.texts.filter("former"), QStringList());
+        QCOMPARE(answers.texts.filter("dispensed"), QStringList());
     }
 
     // He typed the dosage of the newer set into the old paper, and the patient got both.

@@ -782,7 +782,7 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
             QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 2);
-            QCOMPARE(answers.texts.filter("former prescription of"), QStringList());
+            QCOMPARE(answers.texts.filter("dispensed"), QStringList());
         }
     }
 
@@ -1086,7 +1086,7 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
             QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1 && (!isSilent || folders.SetSilent(true)));
-            QCOMPARE(answers.texts.filter("former"), QStringList());            // in the same dosage
+            QCOMPARE(answers.texts.filter("dispensed"), QStringList());            // in the same dosage
             auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(desk.Written().back().id.value));
             QVERIFY(Type(*change, "edtDosage", "1x1") && Trigger(*change, "btnSave") && folders.Waiting() == isSilent);
             QVERIFY2(answers.texts.last().startsWith(told), qPrintable(answers.texts.join('|')));
