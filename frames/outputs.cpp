@@ -19,7 +19,8 @@ Sent GetSent(DataRowID row, int version)
     Sent sent;
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
-    std::tie(sent.open, sent.given, sent.refusal, sent.missing) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"), rows.Text("Missing"));
+    std::tie(sent.open, sent.given, sent.refusal) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"));
+    std::tie(sent.missing, sent.present) = std::tuple(rows.Text("Missing"), rows.Text("GivenSo"));
     sent.former = FormerDrugs(rows);
     for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries},
                                           {"ToSend", &sent.toSend}})
@@ -76,6 +77,8 @@ QString Sent::GoesOn() const
     there << former.Texts();
     if (!missing.isEmpty())
         there << NotPrescribed(missing);
+    if (!present.isEmpty())
+        there << AlreadyPrescribed(present);
     for (const DataRowID record : toSend)
         there << GetSent(record).WhoSends();
     return there.join("\r\n");

@@ -39,8 +39,9 @@ struct Sent {
     QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
     QString howItLeaves;                // all the same; empty where the user cannot put that right
     FormerDrugs former;
-    QString missing;                    // its last message was canceled: the patient takes these drugs, but nothing gives them to him
-    QList<DataRowID> toSend;            // and these records have the others
+    // When its last message was canceled: what the patient takes and does not get, what he has in the present dosage, and the records that are still to be sent
+    QString missing, present;
+    QList<DataRowID> toSend;
     bool maySend = false;               // the user may send it for its owner
 
     bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place

@@ -7,13 +7,13 @@ struct Texts {
 };
 }
 
-void DrugNews::AddChanged(const PrescEntry &drug, bool isTaken)
+void DrugNews::AddChanged(const PrescEntry &drug)
 {
     const Recordset sent = module_.GetSentDrug(drug.id);
     const FormerDrugs former(sent);
     former_.Add(former);
     const QString name = drug.DisplayName();
-    const bool hasForms = sent.Bool("KnowsPaper"), mayStillLeave = sent.Bool("MayStillLeave");
+    const bool hasForms = sent.Bool("KnowsPaper"), isTaken = sent.Bool("IsTaken"), mayStillLeave = sent.Bool("MayStillLeave");
     const bool isCalledBack = sent.Bool("CalledBack") && !mayStillLeave && (former.there + former.toBeCorrected).isEmpty();
     if (mayStillLeave)
         mayStillLeave_ << name;
@@ -62,9 +62,10 @@ void DrugNews::AddPrescribed(const Drug &drug, DataRowID record, const Sent &own
 {
     const Recordset sent = module_.GetSentDrug(drug.id, record, drug.isChanged);
     const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !drug.wasCalledBack;
-    former_.Add(FormerDrugs(sent));
-    if (drug.isChanged && record)
-        given_ << sent.Text("GivenSo");                 // he does not know that he gives that twice
+    const FormerDrugs former(sent);
+    former_.Add(former);
+    if (drug.isChanged && record && !(former.IsEmpty() && sent.Text("GivenSo").isEmpty()))          // he may give it twice, or not at all
+        AddPresent(sent);
     if (mayStillLeave && !own.mayBeHeld)                // else he has heard that the new one waits if the other one has left
         mayStillLeave_ << drug.DisplayName();
     const qsizetype others = waits_.size();

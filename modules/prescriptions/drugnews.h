@@ -8,7 +8,7 @@ class DrugNews {
 public:
     explicit DrugNews(MedicationModule &module) : module_(module) {}
 
-    void AddChanged(const PrescEntry &drug, bool isTaken = true);       // on the medication list; false: discontinued or deleted
+    void AddChanged(const PrescEntry &drug);            // on the medication list, also discontinued or deleted there
     void AddDeleted(const RecordRows &form);
 
     struct Drug : PrescEntry {          // as the list had it before

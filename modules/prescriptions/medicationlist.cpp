@@ -129,7 +129,7 @@ void MedicationOverview::Delete()
     DrugNews told(Module());
     for (const DataRow &row : chosen)
         if (const RecordRows record = Module().GetRow(row.id); record.Bool("Deleted"))
-            Module().IsForm(record) ? told.AddDeleted(record) : told.AddChanged(KnownOfRow<PrescEntry>(record), false);
+            Module().IsForm(record) ? told.AddDeleted(record) : told.AddChanged(KnownOfRow<PrescEntry>(record));
     told.Show();
 }
 
@@ -152,7 +152,7 @@ void MedicationOverview::DiscontinueDrug()
     PostDataRowUpdated(row.id);
     Refresh();
     DrugNews told(Module());
-    told.AddChanged(KnownOfRow<PrescEntry>(Module().GetRow(row.id)), false);
+    told.AddChanged(KnownOfRow<PrescEntry>(Module().GetRow(row.id)));
     told.Show();
 }
 

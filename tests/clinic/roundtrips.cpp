@@ -153,7 +153,7 @@ private slots:
         auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
         const PrescEntry drug = *FindIn(drugs.ReadList(), DataRowID(1101), &PrescEntry::id);
         const Answers told;
-        const auto ask = [&] { return Statements([&] { DrugNews(drugs).AddChanged(drug, false); }); };
+        const auto ask = [&] { return Statements([&] { DrugNews(drugs).AddChanged(drug); }); };
         const qint64 before = ask();
         for (int i = 0; i < 5; ++i)
             client.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, PrescDataRowID) VALUES (?, 1, 1, 'Warprov', 1101)",

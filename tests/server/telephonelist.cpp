@@ -540,7 +540,7 @@ private slots:
         clinic.Send();
         const auto missing = [&, form = clinic.form] {
             const Recordset sent = clinic.sender->GetSentVersions(clinic.anna, form);
-            return sent.Text("Missing") + (sent.Text("ToSend").isEmpty() ? "" : " and to send");
+            return sent.Text("Missing") + (sent.Text("ToSend").isEmpty() ? "" : " and to send") + (sent.Text("GivenSo").isEmpty() ? "" : ", else given");
         };
         QCOMPARE(missing(), "");
         clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
@@ -549,7 +549,7 @@ private slots:
         clinic.Ask("Not sent yet");
         QCOMPARE(missing(), "Lipiprov and to send");
         clinic.Write({}, 'P', {clinic.taken[1]});
-        QCOMPARE(missing(), " and to send");
+        QCOMPARE(missing(), " and to send, else given");
     }
 
     void aCallThatSomebodyDeletesTakesThePlaceOfNothing()

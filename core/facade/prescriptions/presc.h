@@ -47,7 +47,7 @@ public:
     // IsGivenOut, the pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too,
     // if that one begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave,
     // it is to be called back, and the message folder does not answer; CalledBack, its last message was; ToSend, the records with it on "To send", as "12,13".
-    // While he takes the drug: GivenSo, as he takes it, by another one than "beside", and when; Missing, its name, when it is neither given so nor to be sent, as far as is known.
+    // While he takes the drug (IsTaken): GivenSo, as he takes it, by another one than "beside", and when; Missing, its name, when it is neither given so nor to be sent, as far as is known.
     // "beside" is a form that does not count, or a drug that is sent by itself: its present dosage does not. Former tells what they left with another receiver, too.
     // Not "isChanged": it gives the drug as he took it before, so what can be dispensed otherwise is no news, once somebody has given it so.
     virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;

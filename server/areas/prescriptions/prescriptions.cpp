@@ -220,10 +220,10 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
     });
     using enum FieldType;
     Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean}, {"IsGivenOut", Boolean},
-                      {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo}, {"GivenSo"}, {"Missing"}});
+                      {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo}, {"IsTaken", Boolean}, {"GivenSo"}, {"Missing"}});
     answer.AddRow(fate.former.Lines()
                   + QVariantList{bool(list.forms), fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
-                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), present, isMissing ? ledger.NameOf(number) : QString()});
+                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), present, isMissing ? ledger.NameOf(number) : QString()});
     answer.First();
     return answer;
 }

@@ -2197,12 +2197,11 @@ private slots:
     {
         enum Way { Changed, Renewed, Fetched, Corrected, Deleted };
         const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
-                      isCalledBack = "The prescription of Dolprov 500 mg that waited does not leave any more.\r\n" + given,
                       question = "The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:\r\nDolprov 500 mg\r\n"
                                  "Do you want to save all the same?|",
                       goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, given},
-                                                {Renewed, Corrected, given}, {Renewed, Deleted, isCalledBack}, {Corrected, Corrected, given},
+                                                {Renewed, Corrected, given}, {Renewed, Deleted, given}, {Corrected, Corrected, given},
                                                 {Fetched, Corrected, question + goesOn + given}, {Fetched, Changed, goesOn + given}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
