@@ -63,35 +63,41 @@ QStringList GivenDrugs::GivenAnyway() const
     return ledger_.Names(beside_, [&](const Ledger::Line &line) { return ledger_.IsGivenAnyway(line) ? GivenSo(line.drug) : QString(); });
 }
 
+// Whoever corrects something else has read of the others when he sent that.
+bool GivenDrugs::HasBrought(int drug) const
+{
+    return ledger_.Last([&](const Ledger::Message &each) {
+        return each.record == beside_ && each.version < ledger_.records.value(beside_).version && each.state == Ledger::HasCome && each.tells.value(drug).isTaken;
+    });
+}
+
 bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
 {
     const auto isGiven = [&](const Giving &each) { return (IsThere(each) || each.state == Ledger::OnPaper) && !each.hasExpired && Sees(each.record); };
     const auto isOver = [&](const Giving &each) { return !each.isTaken || ledger_.IsWithdrawn(each); };
-    const int version = ledger_.records.value(beside_).version;
     if (!isGiven(giving))
         return false;
     if (giving.record != beside_) {
         const Giving *const last = ledger_.LastOf(giving.drug, [&](const Giving &each) { return each.record != beside_ && isGiven(each); });
-        const bool hasRead = !isOver(*last) || ledger_.Last([&](const Ledger::Message &each) {
-            return each.record == beside_ && each.version < version && each.state == Ledger::HasCome && each.tells.value(giving.drug).isTaken;
-        });
+        const bool hasRead = !isOver(*last) || HasBrought(giving.drug);
         return isOver(giving) && (isChanged || !hasRead);
     }
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
-    const bool isNews = before && now->version == version
+    const bool isNews = before && now->version == ledger_.records.value(beside_).version
                         && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));
     return ledger_.IsWithdrawn(giving) || (isNews ? giving.message && giving.message->receiver != now->receiver : !giving.isTaken && !giving.correction);
 }
 
-// Somebody may have read it out before the record took its place.
-bool GivenDrugs::MayBeTelephoned(const Giving &giving) const
+// Somebody may have read it out before the record took its place. Who renews that has read so.
+bool GivenDrugs::MayBeTelephoned(const Giving &giving, bool isChanged) const
 {
     const auto next = std::ranges::find_if(ledger_.givings, [&](const Giving &each) {
         return each.drug == giving.drug && each.record != giving.record && each.time > giving.time && each.isTaken
             && (each.state == Ledger::ToTelephone || ledger_.Counts(each));
     });
-    return giving.state == Ledger::ToTelephone && !giving.hasExpired && giving.record != beside_
-        && (!giving.isTaken || (next != ledger_.givings.end() && next->record == beside_)) && Sees(giving.record);
+    const bool isReplaced = next != ledger_.givings.end(), isByThis = isReplaced && next->record == beside_;
+    const bool isNews = isReplaced && !isChanged ? isByThis && !HasBrought(giving.drug) : isByThis || !giving.isTaken;
+    return giving.state == Ledger::ToTelephone && !giving.hasExpired && giving.record != beside_ && isNews && Sees(giving.record);
 }
 
 QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) const
@@ -117,7 +123,8 @@ GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)
         return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); });
     };
     return {told([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }), told(IsToBeCorrected),
-            told([](const Giving &each) { return each.state == Ledger::OnPaper; }), Told([&](const Giving &each) { return that(each) && MayBeTelephoned(each); })};
+            told([](const Giving &each) { return each.state == Ledger::OnPaper; }),
+            Told([&](const Giving &each) { return that(each) && MayBeTelephoned(each, isChanged); })};
 }
 
 GivenDrugs::Former GivenDrugs::FormerOfAll() const

@@ -515,20 +515,27 @@ private slots:
         }
     }
 
-    // Who gives the drug otherwise reads that once. Who cancels that must not stop the call.
+    // Who gives the drug otherwise reads that once. Who cancels that must not stop the call, unless that gives a former dosage.
     void whatSomebodyMayBeTelephoningIsNamed()
     {
-        Lists clinic;
-        clinic.Write({}, 'T', {clinic.taken[0]});
-        const auto named = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("ToTelephone")); };
-        for (const QString &expected : {"Dolprov (Apoteket Norr, 1x3)", ""}) {
-            clinic.Write({}, 'E', {clinic.taken[0]});
-            clinic.Send();
-            QCOMPARE(named(), expected);
-            clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
-            QCOMPARE(named(), "");
-            clinic.Send();
-            QVERIFY(!clinic.network.Fetch().isEmpty());
+        for (const bool isFormer : {false, true}) {
+            Lists clinic;
+            clinic.Write({}, 'T', {clinic.taken[0]});
+            if (isFormer)
+                clinic.Take(0, "1x4");
+            const auto named = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("ToTelephone")); };
+            for (const QString &expected : {"Dolprov (Apoteket Norr, 1x3)", ""}) {
+                clinic.Write({}, 'E', {clinic.taken[0]});
+                clinic.Send();
+                QCOMPARE(named(), expected);
+                clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
+                QCOMPARE(named(), isFormer ? expected : "");
+                clinic.Send();
+                QVERIFY(!clinic.network.Fetch().isEmpty());
+                clinic.Write(clinic.form, 'E', {clinic.taken[0]});
+                clinic.Send();
+                QCOMPARE(named(), "");          // who corrects it has read so
+            }
         }
     }
 

@@ -786,6 +786,37 @@ private slots:
         }
     }
 
+    // The pharmacy has the former dosage still: he would give it twice. What he has just sent is not called so.
+    void whoGoesBackToADosageWithSeveralDrugsHearsWhoHasIt()
+    {
+        for (const int drugs : {1, 2}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID IN (1251, 1252)");
+            auto &module = static_cast<TZVPrescData &>(*desk.active->GetParty()->FindModule(miPresc));
+            int drug = 1251;
+            for (const char *const dosage : {"1x3", "1x1", "1x3"}) {
+                BecomeYesterdays(desk.clinic);
+                module.CopyList = {{DataRowID(drug)}};
+                const bool isLast = dosage == QString("1x3") && drug != 1251;
+                if (isLast && drugs == 2)
+                    module.CopyList << TCopyPrescList::value_type{DataRowID(1252)};
+                const Answers answers{mrYes, mrYes, mrYes, mrYes};
+                auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+                QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr"));
+                if (isLast && drugs == 2)
+                    FocusLine(*renewal, 0);
+                QVERIFY(Type(LineInFront(*renewal), "edtDosage", dosage));
+                QVERIFY((renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")) && Trigger(*renewal, "btnSave"));
+                if (isLast)
+                    QVERIFY2(answers.texts.last().endsWith("Already prescribed in the present dosage: Kardprov 25 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since."),
+                             qPrintable(QString::number(drugs) + answers.texts.join('|')));
+                while (!folders.Fetch().isEmpty()) ;
+                drug = desk.Written().back().id.value;
+            }
+        }
+    }
+
     // Paper would tell a dosage that nobody here has seen, or that is taken no more.
     void whatAColleagueHasCorrectedMeanwhileIsNotPrintedUnseen()
     {
