@@ -20,7 +20,7 @@ Sent GetSent(DataRowID row, int version)
     Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
     std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
     std::tie(sent.open, sent.given, sent.refusal) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"));
-    std::tie(sent.missing, sent.present) = std::tuple(rows.Text("Missing"), rows.Text("GivenSo"));
+    std::tie(sent.missing, sent.present, sent.knowsPaper) = std::tuple(rows.Text("Missing"), rows.Text("GivenSo"), rows.Bool("KnowsPaper"));
     sent.former = FormerDrugs(rows);
     for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries},
                                           {"ToSend", &sent.toSend}})
@@ -76,7 +76,7 @@ QString Sent::GoesOn() const
         there << Outputs::tr("This version has not been sent.") << Outputs::tr("Previous version has been sent") + '.';
     there << former.Texts();
     if (!missing.isEmpty())
-        there << NotPrescribed(missing);
+        there << NotPrescribed(missing) << (knowsPaper ? QStringList() : QStringList(Outputs::tr("If it was printed, the paper can still be dispensed.")));
     if (!present.isEmpty())
         there << AlreadyPrescribed(present);
     for (const DataRowID record : toSend)

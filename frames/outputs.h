@@ -41,6 +41,7 @@ struct Sent {
     FormerDrugs former;
     // When its last message was canceled: what the patient takes and does not get, what he has in the present dosage, and the records that are still to be sent
     QString missing, present;
+    bool knowsPaper = false;            // else the patient may have one
     QList<DataRowID> toSend;
     bool maySend = false;               // the user may send it for its owner
 

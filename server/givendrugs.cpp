@@ -63,11 +63,12 @@ QStringList GivenDrugs::GivenAnyway() const
     return ledger_.Names(beside_, [&](const Ledger::Line &line) { return ledger_.IsGivenAnyway(line) ? GivenSo(line.drug) : QString(); });
 }
 
-// Whoever corrects something else has read of the others when he sent that.
-bool GivenDrugs::HasBrought(int drug) const
+// Whoever corrects something else has read of what was there when an earlier version was sent.
+bool GivenDrugs::HasBeenTold(const Giving &other) const
 {
     return ledger_.Last([&](const Ledger::Message &each) {
-        return each.record == beside_ && each.version < ledger_.records.value(beside_).version && each.state == Ledger::HasCome && each.tells.value(drug).isTaken;
+        return each.record == beside_ && each.version < ledger_.records.value(beside_).version && each.state == Ledger::HasCome && each.created >= other.given
+            && each.tells.value(other.drug).isTaken;
     });
 }
 
@@ -79,7 +80,7 @@ bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
         return false;
     if (giving.record != beside_) {
         const Giving *const last = ledger_.LastOf(giving.drug, [&](const Giving &each) { return each.record != beside_ && isGiven(each); });
-        const bool hasRead = !isOver(*last) || HasBrought(giving.drug);
+        const bool hasRead = !isOver(*last) || HasBeenTold(*last);
         return isOver(giving) && (isChanged || !hasRead);
     }
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
@@ -96,7 +97,7 @@ bool GivenDrugs::MayBeTelephoned(const Giving &giving, bool isChanged) const
             && (each.state == Ledger::ToTelephone || ledger_.Counts(each));
     });
     const bool isReplaced = next != ledger_.givings.end(), isByThis = isReplaced && next->record == beside_;
-    const bool isNews = isReplaced && !isChanged ? isByThis && !HasBrought(giving.drug) : isByThis || !giving.isTaken;
+    const bool isNews = isReplaced && !isChanged ? isByThis && !HasBeenTold(giving) : isByThis || !giving.isTaken;
     return giving.state == Ledger::ToTelephone && !giving.hasExpired && giving.record != beside_ && isNews && Sees(giving.record);
 }
 

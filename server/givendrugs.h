@@ -44,7 +44,7 @@ private:
     // It can be dispensed beside what he takes. A record that moves to another pharmacy leaves its drugs at the first: whoever sends it reads so then, and once more
     // when the patient takes the drug otherwise. Who renews what the last record gave has read of the others, unless the dosage was changed since.
     bool IsFormer(const Ledger::Giving &giving, bool isChanged) const;
-    bool HasBrought(int drug) const;    // by an earlier version, as he takes it
+    bool HasBeenTold(const Ledger::Giving &other) const;
     bool MayBeTelephoned(const Ledger::Giving &giving, bool isChanged) const;
     Former FormerOf(const std::function<bool(const Ledger::Giving &)> &that, bool isChanged) const;
     QStringList Told(const std::function<bool(const Ledger::Giving &)> &that) const;

@@ -164,7 +164,8 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     Store &store = call.store;
     Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
                                  "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
-                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, '' AS Missing:memo, '' AS GivenSo:memo, '' AS ToSend:memo, 0 AS CanBePutRight:bool, "
+                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, 0 AS KnowsPaper:bool, '' AS Missing:memo, '' AS GivenSo:memo, "
+                                 "'' AS ToSend:memo, 0 AS CanBePutRight:bool, "
                                  "'' AS Former:memo, '' AS ToBeCorrected:memo, '' AS OnPaper:memo, '' AS ToTelephone:memo "
                                  "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
     const UserID owner = DataRows(call).OwnerIfVisible(row);
@@ -197,7 +198,8 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     };
     const QVariantList record = QVariantList{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                                              entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                                             ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), missing.join(", "), present.join(", "), toSend.join(','), given.CanBePutRight()}
+                                             ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), list && list->forms, missing.join(", "),
+                                             present.join(", "), toSend.join(','), given.CanBePutRight()}
                                 + given.FormerOfAll().Lines();
     // The receiver may have got a former one that is still to be called back.
     const auto mayBeHeld = [&](const Ledger::Message &next) {

@@ -60,12 +60,12 @@ void DrugNews::AddDeleted(const RecordRows &form)
 // It takes the prescription with it that still waits, and the other drugs of that are still to be sent.
 void DrugNews::AddPrescribed(const Drug &drug, DataRowID record, const Sent &own)
 {
-    const Recordset sent = module_.GetSentDrug(drug.id, record ? record : drug.id, drug.isChanged);          // not beside what he has just sent
+    const Recordset sent = module_.GetSentDrug(drug.id, record, drug.isChanged);
     const bool mayStillLeave = sent.Bool("MayStillLeave"), isCalledBack = sent.Bool("CalledBack") && !drug.wasCalledBack;
     const FormerDrugs former(sent);
     former_.Add(former);
     if (drug.isChanged && !(former.IsEmpty() && sent.Text("GivenSo").isEmpty()))          // he may give it twice, or not at all
-        AddPresent(sent);
+        AddPresent(record ? sent : module_.GetSentDrug(drug.id, drug.id));          // but for what he has just sent
     if (mayStillLeave && !own.mayBeHeld)                // else he has heard that the new one waits if the other one has left
         mayStillLeave_ << drug.DisplayName();
     const qsizetype others = waits_.size();

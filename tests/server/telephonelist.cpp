@@ -539,6 +539,26 @@ private slots:
         }
     }
 
+    // A colleague may have gone back from it.
+    void whoCorrectsAnOlderFormReadsOfWhatCameSince()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.SendAndFetch();
+        const DataRowID first = clinic.form;
+        SetNow(Now().AddMinutes(1));
+        clinic.Take(0, "1x2");
+        clinic.Write({}, 'E', {clinic.taken[0]});
+        clinic.SendAndFetch();
+        clinic.TakeBack(0);
+        for (const QString &expected : {"Dolprov (Apoteket Norr, 1x2)", ""}) {
+            SetNow(Now().AddMinutes(1));
+            clinic.Write(first, 'E', {clinic.taken[0]});
+            clinic.SendAndFetch();
+            QCOMPARE(WithoutDay(clinic.sender->GetSentVersions(clinic.anna, first).Text("Former")), expected);
+        }
+    }
+
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
     void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
     {
