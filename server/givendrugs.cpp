@@ -1,4 +1,5 @@
 #include "server/givendrugs.h"
+#include "server/datarows.h"
 
 using Giving = Ledger::Giving;
 
@@ -30,11 +31,19 @@ QString WithMore(const TakenDrug &drug, QStringList more)
 }
 }
 
-bool GivenDrugs::Sees(DataRowID record) const
+QSet<DataRowID> GivenDrugs::SeenBy(Call &call, const Ledger &ledger, DataRowID beside)
 {
-    if (!seen_.contains(record))
-        seen_[record] = record == beside_ || isSeen_(record);
-    return seen_[record];
+    QSet<DataRowID> given, seen;
+    for (const Giving &each : ledger.givings)
+        if (each.record != beside && !each.words.name.isEmpty())           // else it is no drug
+            given << each.record;
+    if (given.isEmpty())
+        return {};
+    SqlValues values{SqlValue::List(given.values())};
+    const QString visible = DataRows(call).Visible({}, values);
+    for (Recordset rows = call.store.Read("SELECT r.DataRowID FROM DataRow r WHERE r.DataRowID IN ? AND " + visible, values); !rows.Eof(); rows.Next())
+        seen << rows.Get<DataRowID>(0);
+    return seen;
 }
 
 QString GivenDrugs::AsThere(const Giving &giving, const QString &when) const

@@ -4,9 +4,8 @@
 // What the pharmacies have of a drug, or may get, beside one record: for who writes, sends or telephones that, by what he may read.
 class GivenDrugs {
 public:
-    using IsSeen = std::function<bool(DataRowID record)>;          // the caller may read it
-
-    GivenDrugs(const Ledger &ledger, const IsSeen &isSeen, DataRowID beside = {}) : ledger_(ledger), isSeen_(isSeen), beside_(beside) {}
+    GivenDrugs(const Ledger &ledger, const QSet<DataRowID> &seen, DataRowID beside = {}) : ledger_(ledger), seen_(seen), beside_(beside) {}
+    static QSet<DataRowID> SeenBy(Call &call, const Ledger &ledger, DataRowID beside = {});         // the other records that he may read, by one statement for all
 
     // What can be dispensed though the patient takes it otherwise now, or that record was deleted, or has moved to another pharmacy. Each says when, which pharmacy is to
     // be called, and the dosage; the newest first: he may have called for the others.
@@ -38,7 +37,7 @@ public:
     bool CanBePutRight() const;         // it leaves once new dosages are typed there, and what he takes no more, or gets by another one, is deleted
 
 private:
-    bool Sees(DataRowID record) const;
+    bool Sees(DataRowID record) const { return record == beside_ || seen_.contains(record); }
     bool IsLater(const Ledger::Giving &giving, const Ledger::Time &time) const;         // by another record that still stands
     std::vector<Ledger::Giving> Others(int drug) const; // as he takes it
     // It can be dispensed beside what he takes. A record that moves to another pharmacy leaves its drugs at the first: whoever sends it reads so then, and once more
@@ -51,7 +50,6 @@ private:
     QString AsThere(const Ledger::Giving &giving, const QString &when) const;
 
     const Ledger &ledger_;
-    const IsSeen isSeen_;
+    const QSet<DataRowID> seen_;
     const DataRowID beside_;
-    mutable QHash<DataRowID, bool> seen_;               // each is asked about once
 };

@@ -175,7 +175,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
     const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
                   since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.GivesAgain(row).join(", ") : elsewhere;
-    const GivenDrugs given(ledger, [&](DataRowID record) { return bool(DataRows(call).OwnerIfVisible(record)); }, row);
+    const GivenDrugs given(ledger, GivenDrugs::SeenBy(call, ledger, row), row);
     // No list names the drugs of what was canceled there.
     const Ledger::Message *const last = ledger.Last([&](const auto &each) { return each.record == row; });
     const MedicationList *const list = last && last->state == Ledger::CalledBack && !ledger.IsToSend(row)
@@ -256,7 +256,7 @@ int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message,
     if (const QString since = ledger.GivesAgain(row).join(", "); known >= 0 && !since.isEmpty() && since != again)
         throw Error(QCoreApplication::translate("MessageNetwork", "%1 is already in another prescription. This one is not sent.").arg(since));
     // What waits can be cancelled, and then no pharmacy would have the drug that was deleted here because of it.
-    if (const QString lost = GivenDrugs(ledger, [](DataRowID) { return true; }, row).Lost().join(", "); !lost.isEmpty())
+    if (const QString lost = GivenDrugs(ledger, {}, row).Lost().join(", "); !lost.isEmpty())
         throw Error(QCoreApplication::translate("MessageNetwork", "No newer prescription has left yet with what was deleted on this one: %1. This one can be sent afterwards. If none is on its way, use \"New form/Copy\" on the medication list.").arg(lost));
     const int id = CreateMessage(call, message);
     Ledger::Message next{.id = id, .record = row, .receiver = message.address};

@@ -303,11 +303,11 @@ private:
         const Ledger ledger(call.store, records);
         for (rows.First(); !rows.Eof();)
             ledger.IsToSend(rows.Get<DataRowID>("DataRowID")) ? rows.Next() : rows.Delete();
-        const auto isSeen = [&](DataRowID record) { return bool(DataRows(call).OwnerIfVisible(record)); };
+        const QSet<DataRowID> seen = GivenDrugs::SeenBy(call, ledger);
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
             rows.Set("Open", ledger.StillOpen(record).join(", "));
-            rows.Set("Given", GivenDrugs(ledger, isSeen, record).GivenAnyway().join(", "));
+            rows.Set("Given", GivenDrugs(ledger, seen, record).GivenAnyway().join(", "));
             const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
                 return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value);
             };

@@ -153,11 +153,15 @@ private slots:
         auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
         const PrescEntry drug = *FindIn(drugs.ReadList(), DataRowID(1101), &PrescEntry::id);
         const Answers told;
-        const auto ask = [&] { return Statements([&] { DrugNews(drugs).AddChanged(drug); }); };
-        const qint64 before = ask();
-        for (int i = 0; i < 5; ++i)
+        const auto ask = [&] { return Statements([&] { DrugNews(drugs).AddChanged(drug), GetSent(DataRowID(1104)); }); };
+        const auto write = [&] {
             client.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, PrescDataRowID) VALUES (?, 1, 1, 'Warprov', 1101)",
                               {client.clinic.Add(rcPrescSVForm, {{"DeliveryType", "P"}}, 516)});
+        };
+        write();
+        const qint64 before = ask();
+        for (int i = 0; i < 5; ++i)
+            write();
         QVERIFY2(before > 0 && ask() <= before, qPrintable(QString::number(before)));
     }
 

@@ -202,7 +202,6 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
     const Ledger ledger(call.store, records);
     const int number = ledger.DrugOf(drug.value);
     const DataRowID own = ledger.Present(beside);
-    const auto isSeen = [&](DataRowID record) { return records.contains(record); };
     // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
     std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
     QStringList toSend, named;
@@ -212,7 +211,7 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
             toSend << QString::number(record.value);
             named << open;
         }
-    const GivenDrugs given(ledger, isSeen, own);
+    const GivenDrugs given(ledger, QSet(records.begin(), records.end()), own);
     const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
     const QString present = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
     const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) {

@@ -26,7 +26,7 @@ public:
         using enum FieldType;
         Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ToBeCorrected", Memo},
                          {"MayHaveLeft", Boolean}});
-        const GivenDrugs given(ledger, [&](DataRowID record) { return bool(DataRows(call).OwnerIfVisible(record)); });
+        const GivenDrugs given(ledger, GivenDrugs::SeenBy(call, ledger));
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID"), drug = ledger.DrugOf(entry);
             const bool isReadOut = !notReadOut.contains(entry);
