@@ -59,12 +59,10 @@ QString GivenDrugs::GivenSo(int drug, DataRowID except) const
     const Giving *const given = ledger_.GivenSo(drug, except);
     if (!given)
         return {};
-    QStringList more;
-    if (given->state == Ledger::ToTelephone)
-        more << Texts::tr("still to be telephoned");
-    else if (Sees(given->record))
-        more << DayOf(*given) << (given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy);
-    return WithMore(given->words, more);
+    if (!Sees(given->record))
+        return given->words.name;       // the strength can be news as well
+    return WithMore(given->words, given->state == Ledger::ToTelephone ? QStringList(Texts::tr("still to be telephoned"))
+                                                                      : QStringList{DayOf(*given), given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy});
 }
 
 QStringList GivenDrugs::GivenAnyway() const

@@ -111,7 +111,7 @@ public:
     bool IsAlone(DataRowID record) const { return records.value(record).isAlone; }
     bool Has(DataRowID record, int drug) const;         // as it stands now
     bool GoesOn(int drug) const { return goesOn_.contains(drug); }          // his treatment is not over, and he gets the drug here
-    QString NameOf(int drug) const { return goesOn_.value(drug); }          // as he takes it now
+    Prescribed TakenNow(int drug) const { return goesOn_.value(drug); }
     DataRowID Present(DataRowID record) const;          // itself, or the entry that the patient takes now; none: deleted
     QStringList Names(DataRowID record, const std::function<QString(const Line &line)> &nameOf) const;          // each once
 
@@ -160,6 +160,6 @@ private:
 
     QSet<DataRowID> withdrawn_;         // deleted: the receiver has it until somebody calls
     QHash<int, int> drugs_;             // by entry
-    QHash<int, QString> goesOn_;
+    QHash<int, Prescribed> goesOn_;
     QMultiHash<int, TakenDrug> taken_;  // by drug, in all words that the list has had for it: older ones leave out "when necessary"
 };

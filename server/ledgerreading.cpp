@@ -137,7 +137,7 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
     std::erase_if(taken, [&](const Entry &entry) { return changed.contains(entry.id); });
     for (const Entry &now : taken)
         if (!now.isOver)
-            goesOn_[DrugOf(now.id)] = now.DisplayName();
+            goesOn_[DrugOf(now.id)] = {now.id, now};
     for (const Entry &entry : written)
         if (std::ranges::any_of(taken, [&](const Entry &now) { return DrugOf(now.id) == DrugOf(entry.id) && now.IsTakenLike(entry); }))
             taken_.insert(DrugOf(entry.id), entry);

@@ -559,6 +559,28 @@ private slots:
         }
     }
 
+    // He may read that the drug goes on, but not how.
+    void aPrivateStrengthIsNotNamed()
+    {
+        for (const bool isGiven : {false, true}) {
+            Lists clinic;
+            clinic.Take(0, "1x3", "500 mg");
+            const DataRowID own = clinic.taken[0];
+            clinic.Write({}, 'P', {own});
+            clinic.form = {};
+            clinic.Take(0, "1x1", "777 mg");
+            if (isGiven)
+                clinic.Write({}, 'T', {clinic.taken[0]});
+            const auto named = [&] {
+                const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, own);
+                return sent.Text("Missing") + sent.Text("GivenSo");
+            };
+            QCOMPARE(named().section(" (", 0, 0), "Dolprov 777 mg");
+            clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID IN (?, ?)", {clinic.taken[0], clinic.form});
+            QCOMPARE(named(), "Dolprov");
+        }
+    }
+
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
     void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
     {

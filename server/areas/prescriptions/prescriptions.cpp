@@ -217,12 +217,16 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
     const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) {
         return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
     });
+    const Ledger::Prescribed taken = isMissing ? ledger.TakenNow(number) : Ledger::Prescribed();
+    const bool maySeeStrength = isMissing && DataRows(call).OwnerIfVisible(DataRowID(taken.entry));           // another unit can have changed it in private
     using enum FieldType;
     Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean}, {"IsGivenOut", Boolean},
-                      {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo}, {"IsTaken", Boolean}, {"GivenSo"}, {"Missing"}});
+                      {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo},
+                      {"IsTaken", Boolean}, {"GivenSo"}, {"Missing"}});
     answer.AddRow(fate.former.Lines()
                   + QVariantList{bool(list.forms), fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
-                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), present, isMissing ? ledger.NameOf(number) : QString()});
+                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), present,
+                                 maySeeStrength ? taken.words.DisplayName() : taken.words.name});
     answer.First();
     return answer;
 }
