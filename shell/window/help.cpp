@@ -186,7 +186,7 @@ void Help::Show(int context)
         QDesktopServices::openUrl(QUrl::fromEncoded(WebHelpAddress(address, context)));
         return;
     }
-    QWidget *const window = QApplication::activeWindow();
+    QWidget *const window = QApplication::activeWindow() ? QApplication::activeWindow() : &main_;      // without an owner it would outlive the client
     if (context == 0)
         context = ContextOf(window);
     // A dialog lets only its own windows be used beside it.
@@ -194,7 +194,7 @@ void Help::Show(int context)
         if (form_ && !form_->findChild<QDialog *>())        // what opened while the help was in front belongs to it and still waits for its answer
             delete form_;
         form_ = new TfrmHelp(window);
-        if (window && !form_->PositionRestored()) {
+        if (!form_->PositionRestored()) {
             form_->move(window->frameGeometry().topRight());        // beside what it tells about
             EnsureFormOnScreen(form_);
         }

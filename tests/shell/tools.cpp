@@ -22,7 +22,7 @@ class TestTools : public QObject {
         QFile file(file_);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
-    static QString HelpPage(TfrmMain &main)
+    static QString HelpPage()
     {
         for (const QWidget *const window : QApplication::topLevelWidgets())
             if (const auto *const page = window->isVisible() ? window->findChild<QTextBrowser *>("txtPage") : nullptr)
@@ -36,6 +36,7 @@ private slots:
     {
         QFile::remove(file_);
         QDir(file_).removeRecursively();
+        QCOMPARE(HelpPage(), "");                               // the help closes with its client
     }
 
     void links_data()
@@ -106,21 +107,21 @@ private slots:
     {
         MainWindow client;
         QTest::keyClick(&client.window, Qt::Key_F1);
-        QCOMPARE(HelpPage(client.window), "The main window");
+        QCOMPARE(HelpPage(), "The main window");
         AnswerDialog([&](QWidget &dialog) {
             dialog.activateWindow();
             QTest::keyClick(&dialog, Qt::Key_F1);
-            QCOMPARE(HelpPage(client.window), "Tools");
+            QCOMPARE(HelpPage(), "Tools");
             QMessageBox question(QMessageBox::Question, {}, "Close?", QMessageBox::Yes | QMessageBox::No, &dialog);
             question.show();
             question.activateWindow();
             QTest::keyClick(&question, Qt::Key_F1);
-            QCOMPARE(HelpPage(client.window), "Tools");             // a question is about the form behind it
+            QCOMPARE(HelpPage(), "Tools");             // a question is about the form behind it
             dialog.close();
         });
         QVERIFY(Trigger(client.window, "act00AddTools"));
         ShowHelpTopic(HelpContext(999999));
-        QCOMPARE(HelpPage(client.window), "Contents");
+        QCOMPARE(HelpPage(), "Contents");
 
         // What opens over the help and asks for help itself
         QApplication::processEvents();
@@ -150,7 +151,7 @@ private slots:
         ShowHelpTopic(HelpContext(20));
         QDesktopServices::unsetUrlHandler("https");
         QCOMPARE(opened_, "");
-        QCOMPARE(HelpPage(client.window), "Tools");
+        QCOMPARE(HelpPage(), "Tools");
         client->frameData->ticket = {};
     }
 
