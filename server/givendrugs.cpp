@@ -37,6 +37,10 @@ QSet<DataRowID> GivenDrugs::SeenBy(Call &call, const Ledger &ledger, DataRowID b
     for (const Giving &each : ledger.givings)
         if (each.record != beside && !each.words.name.isEmpty())           // else it is no drug
             given << each.record;
+    for (const Ledger::Record &record : ledger.records)
+        for (const Ledger::Line &line : record.lines)
+            if (line.isOutdated && !line.present.isEmpty())
+                given << DataRowID(line.present.last());
     if (given.isEmpty())
         return {};
     SqlValues values{SqlValue::List(given.values())};
@@ -63,6 +67,16 @@ QString GivenDrugs::GivenSo(int drug, DataRowID except) const
         return given->words.name;       // the strength can be news as well
     return WithMore(given->words, given->state == Ledger::ToTelephone ? QStringList(Texts::tr("still to be telephoned"))
                                                                       : QStringList{DayOf(*given), given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy});
+}
+
+QStringList GivenDrugs::StillOpen() const
+{
+    return ledger_.Names(beside_, [&](const Ledger::Line &line) {
+        if (!ledger_.IsStillOpen(line))
+            return QString();
+        const bool maySeeStrength = !line.isOutdated || Sees(DataRowID(line.present.last()));       // another unit can have changed it in private
+        return maySeeStrength ? line.now.DisplayName() : line.now.name;
+    });
 }
 
 QStringList GivenDrugs::GivenAnyway() const

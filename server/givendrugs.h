@@ -5,7 +5,7 @@
 class GivenDrugs {
 public:
     GivenDrugs(const Ledger &ledger, const QSet<DataRowID> &seen, DataRowID beside = {}) : ledger_(ledger), seen_(seen), beside_(beside) {}
-    static QSet<DataRowID> SeenBy(Call &call, const Ledger &ledger, DataRowID beside = {});         // the other records that he may read, by one statement for all
+    static QSet<DataRowID> SeenBy(Call &call, const Ledger &ledger, DataRowID beside = {});         // the other records, and new dosages, that he may read, by one statement for all
 
     // What can be dispensed though the patient takes it otherwise now, or that record was deleted, or has moved to another pharmacy. Each says when, which pharmacy is to
     // be called, and the dosage; the newest first: he may have called for the others.
@@ -29,6 +29,7 @@ public:
 
     // Of the record itself
     DateTime GivenBeside(int drug) const;               // when a later one has last given the drug, too. What is still to leave is asked about then
+    QStringList StillOpen() const;      // what it still has to bring
     QStringList GivenAnyway() const;    // what it asks for in a dosage that was given up, while he has the present one
     int VersionThere(int drug) const;   // by which its receiver has the drug as the patient takes it, or will; none: 0
     Former FormerOfAll() const;         // of its drugs, and of those that were taken off it when it moved

@@ -51,8 +51,8 @@ public:
     struct Line : Prescribed {          // of a record that is no prescription: itself
         DataRowID record;
         int drug = 0;
-        QString presentName = {};
-        QList<int> present = {};        // the entries of the drug that the patient takes
+        TakenDrug now = {};             // as the patient takes it
+        QList<int> present = {};        // the entries of that
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // false: deleted, if he takes it no more
     };
@@ -129,7 +129,6 @@ public:
     // anyway: that can still be renewed.
     bool IsStillOpen(const Line &line) const { return IsLeft(line) && !IsGivenAnyway(line); }
     bool IsGivenAnyway(const Line &line) const { return IsLeft(line) && line.isOutdated && GivenSo(line.drug); }
-    QStringList StillOpen(DataRowID record) const { return Names(record, [this](const Line &line) { return IsStillOpen(line) ? line.presentName : QString(); }); }
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave

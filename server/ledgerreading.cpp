@@ -159,13 +159,13 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
                                  State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since"),
                                  rows.Text("Pharmacy")});
         }
-        Line line{says, id, DrugOf(entry), drug.DisplayName(), {}, entry > 0, discontinued.contains(DrugOf(entry))};
+        Line line{says, id, DrugOf(entry), drug, {}, entry > 0, discontinued.contains(DrugOf(entry))};
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)
             if (DrugOf(now.id) == line.drug) {
                 line.present << now.id;
-                line.presentName = now.DisplayName();
+                line.now = now;
                 line.isOutdated &= list.lines ? !now.IsSameDrug(drug) || !now.Says(drug.dosage) : now.id != entry;
             }
         if (const auto record = records.find(id); record != records.end() && isNewest) {

@@ -198,7 +198,7 @@ Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
     };
     const QVariantList record = QVariantList{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
                                              entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                                             ledger.StillOpen(row).join(", "), given.GivenAnyway().join(", "), list && list->forms, missing.join(", "),
+                                             given.StillOpen().join(", "), given.GivenAnyway().join(", "), list && list->forms, missing.join(", "),
                                              present.join(", "), toSend.join(','), given.CanBePutRight()}
                                 + given.FormerOfAll().Lines();
     // The receiver may have got a former one that is still to be called back.

@@ -306,10 +306,12 @@ private:
         const QSet<DataRowID> seen = GivenDrugs::SeenBy(call, ledger);
         for (rows.First(); !rows.Eof(); rows.Next()) {
             const auto record = rows.Get<DataRowID>("DataRowID");
-            rows.Set("Open", ledger.StillOpen(record).join(", "));
-            rows.Set("Given", GivenDrugs(ledger, seen, record).GivenAnyway().join(", "));
+            const GivenDrugs given(ledger, seen, record);
+            rows.Set("Open", given.StillOpen().join(", "));
+            rows.Set("Given", given.GivenAnyway().join(", "));
             const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
-                return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value);
+                return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value)
+                    && (each.record == record || seen.contains(each.record));
             };
             if (const auto *const message = ledger.Last(isHeardOf)) {
                 rows.Set("MsgOutID", message->id);

@@ -579,6 +579,15 @@ private slots:
             clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID IN (?, ?)", {clinic.taken[0], clinic.form});
             QCOMPARE(named(), "Dolprov");
         }
+        Lists clinic;
+        clinic.Take(0, "1x3", "500 mg");
+        clinic.Write({}, 'E');
+        clinic.Ask("Not sent yet");
+        clinic.Take(0, "1x1", "777 mg");
+        QCOMPARE(clinic.ToSend(), "Dolprov 777 mg, Lipiprov");
+        clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = ?", {clinic.taken[0]});
+        QCOMPARE(clinic.ToSend(), "Dolprov, Lipiprov");
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Open"), "Dolprov, Lipiprov");
     }
 
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.

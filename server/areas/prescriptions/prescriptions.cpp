@@ -204,19 +204,24 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
     const DataRowID own = ledger.Present(beside);
     // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
     std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
-    QStringList toSend, named;
+    const auto stillOpen = [&](DataRowID record) {
+        QSet<int> drugs;
+        for (const Ledger::Line &line : ledger.records.value(record).lines)
+            if (ledger.IsStillOpen(line))
+                drugs << line.drug;
+        return drugs;
+    };
+    QStringList toSend;
+    QSet<int> named;
     for (const DataRowID record : records)
-        if (const QStringList open = ledger.StillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record)
-            && !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); })) {
+        if (const QSet<int> open = stillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record) && !named.contains(open)) {
             toSend << QString::number(record.value);
-            named << open;
+            named |= open;
         }
     const GivenDrugs given(ledger, QSet(records.begin(), records.end()), own);
     const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
     const QString present = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
-    const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) {
-        return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
-    });
+    const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) { return stillOpen(record).contains(number); });
     const Ledger::Prescribed taken = isMissing ? ledger.TakenNow(number) : Ledger::Prescribed();
     const bool maySeeStrength = isMissing && DataRows(call).OwnerIfVisible(DataRowID(taken.entry));           // another unit can have changed it in private
     using enum FieldType;
