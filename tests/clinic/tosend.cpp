@@ -283,6 +283,38 @@ private slots:
         QCOMPARE(answers.texts, QStringList("What is still to be sent waits on the \"To send\" list of Anna Berg."));
         QCOMPARE(Queued(list), QStringList("904"));
     }
+
+    // The pharmacy has his drug by this form, which was corrected, and by a newer one as he takes it now.
+    void whoMayNotSendIsNotAskedWhetherToSendAgain()
+    {
+        MessageDesk desk("siv");
+        const Ticket anna = desk.clinic.Login("anna");
+        const auto send = [&](DataRowID form) {
+            const auto text = NewZRKMessage();
+            text.Body().Child("ZRKPrescriptionSv").Child("Name").SetNodeText("Dolprov");
+            const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(CoDocument::CreateRemote("localhost"));
+            return sender->SendVersion(anna, form, 1, text.XML(), AddressID(7), UnitID(3), PatientID(516), UserID(12), 0, -1, {}) && !desk.network.Fetch().isEmpty();
+        };
+        desk.clinic.Run("DELETE FROM PrescSVFormLine WHERE PrescDataRowID <> 1102");
+        desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID)");
+        QVERIFY(send(DataRowID(1104)));
+        desk.clinic.Run("UPDATE PrescSV SET Dosage = '1 tablett' WHERE DataRowID = 1102");
+        const auto drugs = CoPrescSV::CreateRemote("localhost");
+        auto [head, lines, packages] = drugs->GetPrescriptionForm(anna, DataRowID(1104));
+        lines.Set("Dosage", "1 tablett");
+        lines.Post();
+        drugs->SavePrescriptionForm(anna, head, lines, packages);
+        QueueAsSiv(desk, {1104});
+        const DataRowID renewed = desk.clinic.Add(11, {{"DeliveryType", "E"}}, 516);
+        desk.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID) "
+                        "SELECT ?, 1, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID FROM PrescSVFormLine WHERE DataRowID = 1104 AND Version = 2", {renewed});
+        QVERIFY(send(renewed));
+        ListFrame &list = desk.List("ToSend");
+        TickAll(list);
+        const Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList("Message must be sent by owner"));
+    }
 };
 
 TEST_CLASS(TestToSend)

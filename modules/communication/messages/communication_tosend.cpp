@@ -1,5 +1,6 @@
 #include "modules/communication/messages/communication_tosend.h"
 #include "controls/layout.h"
+#include "core/facade/errors.h"
 #include "frames/outputs.h"
 #include "modules/communication/messages/communication_data.h"
 
@@ -108,6 +109,10 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     // Before he is asked for password and receiver. It may be gone from the list since he has read that, as when its only drug was stopped.
     if (const Sent sent = GetSent(record.id, record.version); !sent.refusal.isEmpty() && (sent.waitsFor || sent.state != Sent::thisVersion)) {
         MessageDlgDefault(sent.WhoSends(sent.refusal), mtWarning, mbOK);
+        return false;
+    } else if (sent.waitsFor && !sent.maySend) {
+        const QString who = sent.WhoSends();
+        MessageDlgDefault(who.isEmpty() ? ServerErrorText(erMustBeSentByOwner) : who, mtInformation, mbOK);
         return false;
     } else if (sent.waitsFor && module->ProcessDataRow(record.id)) {
         return true;
