@@ -74,8 +74,9 @@ QStringList GivenDrugs::StillOpen() const
     return ledger_.Names(beside_, [&](const Ledger::Line &line) {
         if (!ledger_.IsStillOpen(line))
             return QString();
-        const bool maySeeStrength = !line.isOutdated || Sees(DataRowID(line.present.last()));       // another unit can have changed it in private
-        return maySeeStrength ? line.now.DisplayName() : line.now.name;
+        if (!line.isOutdated)
+            return line.words.DisplayName();
+        return Sees(DataRowID(line.present.last())) ? line.now.DisplayName() : line.now.name;       // another unit can have changed the strength in private
     });
 }
 

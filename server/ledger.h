@@ -129,6 +129,8 @@ public:
     // anyway: that can still be renewed.
     bool IsStillOpen(const Line &line) const { return IsLeft(line) && !IsGivenAnyway(line); }
     bool IsGivenAnyway(const Line &line) const { return IsLeft(line) && line.isOutdated && GivenSo(line.drug); }
+    // For who may read all of that; GivenDrugs says it to others.
+    QStringList StillOpen(DataRowID record) const { return Names(record, [this](const Line &line) { return IsStillOpen(line) ? line.now.DisplayName() : QString(); }); }
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave

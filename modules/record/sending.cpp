@@ -41,10 +41,12 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
     } catch (const FacadeError &error) {
         if (error.Number() != erMustBeSentByOwner)
             throw;
-        msgOut.SetToSend(ticket, row, description);
-        const QString added = settings.confToSend ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
-        // Whoever corrects what waits there has to know who sends it.
-        if (const QString text = version > 1 ? GetSent(row).WhoSends(added) : added; !text.isEmpty())
+        const bool stoodThere = queued && queued->isFromList;       // and says why: the receiver may have the previous version
+        if (!stoodThere)
+            msgOut.SetToSend(ticket, row, description);
+        const QString added = settings.confToSend && !stoodThere ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
+        // Whoever corrects what waits there, or tries to send it, has to know who does.
+        if (const QString text = version > 1 || stoodThere ? GetSent(row).WhoSends(added) : added; !text.isEmpty())
             MessageDlgDefault(text, mtInformation, mbOK);
         return true;
     } catch (const Error &refusal) {        // of this record; the user can go on with others

@@ -309,9 +309,12 @@ private:
             const GivenDrugs given(ledger, seen, record);
             rows.Set("Open", given.StillOpen().join(", "));
             rows.Set("Given", given.GivenAnyway().join(", "));
-            const auto isHeardOf = [&](const Ledger::Message &each) {           // also by a former entry
-                return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value)
-                    && (each.record == record || seen.contains(each.record));
+            const auto mayRead = [&](const Ledger::Message &each) { return each.record == record || seen.contains(each.record); };
+            const auto isAbout = [&](const Ledger::Message &each) { return ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value); };    // also by a former entry
+            if (ledger.Last([&](const auto &each) { return isAbout(each) && !mayRead(each); }))         // its row names the receiver
+                rows.Set("Description", QCoreApplication::translate("MessageNetwork", "Not sent yet"));
+            const auto isHeardOf = [&](const Ledger::Message &each) {
+                return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && isAbout(each) && mayRead(each);
             };
             if (const auto *const message = ledger.Last(isHeardOf)) {
                 rows.Set("MsgOutID", message->id);

@@ -797,17 +797,20 @@ private slots:
 
     void thePharmacyOfADosageThatHeMayNotReadIsNotNamed()
     {
-        Office office;
-        const DataRowID first = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
-        const int message = office.SendRecord(first, Office::MessageType(0), north, -1, AddressID(8));
-        office.network.Fetch();
-        office.Refuse(message);
-        const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", first.value}}, 515);
-        office.sender->SetToSend(office.anna, next, "Not sent yet");
-        const auto queued = [&] { return office.messages->GetOwnRowsToSend(office.anna).Text("Description"); };
-        QCOMPARE(queued(), "Refused by Apoteket Söder");
-        office.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = ?", {first});
-        QCOMPARE(queued(), "Not sent yet");
+        for (const bool isRefused : {true, false}) {
+            Office office;
+            const DataRowID first = office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x1"}}, 515);
+            const int message = office.SendRecord(first, Office::MessageType(0), north, -1, AddressID(8));
+            if (isRefused) {
+                office.network.Fetch();
+                office.Refuse(message);
+            }
+            office.Add(rcPresc, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", first.value}}, 515);
+            const auto queued = [&] { return office.messages->GetOwnRowsToSend(office.anna).Text("Description"); };
+            QCOMPARE(queued(), isRefused ? "Refused by Apoteket Söder" : "To Apoteket Söder");
+            office.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = ?", {first});
+            QCOMPARE(queued(), "Not sent yet");
+        }
     }
 
     // The dosage was changed twice when it turns out who has the first one. Then the changes are taken back, one by one.

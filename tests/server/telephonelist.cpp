@@ -590,6 +590,20 @@ private slots:
         QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Open"), "Dolprov, Lipiprov");
     }
 
+    void aPrivateFormIsNotReadByWhoAsksBesideIt()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        const DataRowID secret = clinic.form;
+        clinic.Take(0, "1x4");
+        clinic.Write({}, 'P');
+        const auto former = [&] { return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], secret).Text("Former"); };
+        QVERIFY(former().contains("1x3"));
+        clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = ?", {secret});
+        QCOMPARE(former(), "");
+    }
+
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
     void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
     {

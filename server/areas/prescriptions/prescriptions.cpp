@@ -201,27 +201,23 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
         records << rows.Get<DataRowID>("DataRowID");
     const Ledger ledger(call.store, records);
     const int number = ledger.DrugOf(drug.value);
-    const DataRowID own = ledger.Present(beside);
+    const DataRowID present = ledger.Present(beside);
+    const DataRowID own = !present || records.contains(present) || DataRows(call).OwnerIfVisible(present) ? present : DataRowID();
     // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
     std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
-    const auto stillOpen = [&](DataRowID record) {
-        QSet<int> drugs;
-        for (const Ledger::Line &line : ledger.records.value(record).lines)
-            if (ledger.IsStillOpen(line))
-                drugs << line.drug;
-        return drugs;
-    };
-    QStringList toSend;
-    QSet<int> named;
+    QStringList toSend, named;
     for (const DataRowID record : records)
-        if (const QSet<int> open = stillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record) && !named.contains(open)) {
+        if (const QStringList open = ledger.StillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record)
+            && !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); })) {
             toSend << QString::number(record.value);
-            named |= open;
+            named << open;
         }
     const GivenDrugs given(ledger, QSet(records.begin(), records.end()), own);
     const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
-    const QString present = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
-    const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) { return stillOpen(record).contains(number); });
+    const QString givenSo = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
+    const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) {
+        return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
+    });
     const Ledger::Prescribed taken = isMissing ? ledger.TakenNow(number) : Ledger::Prescribed();
     const bool maySeeStrength = isMissing && DataRows(call).OwnerIfVisible(DataRowID(taken.entry));           // another unit can have changed it in private
     using enum FieldType;
@@ -230,7 +226,7 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
                       {"IsTaken", Boolean}, {"GivenSo"}, {"Missing"}});
     answer.AddRow(fate.former.Lines()
                   + QVariantList{bool(list.forms), fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
-                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), present,
+                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), givenSo,
                                  maySeeStrength ? taken.words.DisplayName() : taken.words.name});
     answer.First();
     return answer;

@@ -1195,6 +1195,13 @@ private slots:
         desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
         QVERIFY(module->ProcessDataRow(DataRowID(1251)));
         QVERIFY(GetSent(DataRowID(1251)).waitsFor);
+
+        // Who tries to send it from the list does not hide from the doctor that the pharmacy has a former dosage.
+        const auto waits = [&] { return desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1251").toString(); };
+        desk.clinic.Run("UPDATE ToSend SET Description = 'Previous version has been sent' WHERE DataRowID = 1251");
+        const QueuedSending fromList{DataRowID(1251), desk.clinic.Value("SELECT LastVersion FROM DataRow WHERE DataRowID = 1251").toInt(), 0};
+        QVERIFY(module->ProcessDataRow(DataRowID(1251)));
+        QCOMPARE(waits(), "Previous version has been sent");
     }
 
     void warningsAndDiagnosesOfThePatient()
