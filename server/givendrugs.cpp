@@ -65,8 +65,12 @@ QString GivenDrugs::GivenSo(int drug, DataRowID except) const
         return {};
     if (!Sees(given->record))
         return given->words.name;       // the strength can be news as well
-    return WithMore(given->words, given->state == Ledger::ToTelephone ? QStringList(Texts::tr("still to be telephoned"))
-                                                                      : QStringList{DayOf(*given), given->state == Ledger::OnPaper ? Texts::tr("on paper") : given->pharmacy});
+    if (given->state == Ledger::ToTelephone)
+        return WithMore(given->words, {Texts::tr("still to be telephoned")});
+    // Whoever corrects a form need not print it, and nothing tells that.
+    const bool isCorrected = ledger_.LastOf(drug, [&](const Giving &each) { return each.record == given->record && each.state == Ledger::OnPaper && !each.isNewest; });
+    const QString paper = isCorrected ? Texts::tr("on paper, if that was printed") : Texts::tr("on paper");
+    return WithMore(given->words, {DayOf(*given), given->state == Ledger::OnPaper ? paper : given->pharmacy});
 }
 
 QStringList GivenDrugs::StillOpen() const
@@ -105,6 +109,8 @@ bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
         const bool hasRead = !isOver(*last) || HasBeenTold(*last);
         return isOver(giving) && (isChanged || !hasRead);
     }
+    if (giving.state == Ledger::OnPaper)        // he has it before him
+        return false;
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
     const bool isNews = before && now->version == ledger_.records.value(beside_).version
                         && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));

@@ -18,7 +18,7 @@ QString WithForm(const MedicationList &list)
 
 // Of these records, and of all forms with these drugs: they are given by hand when they are printed ("P"), to be telephoned ("T"), telephoned ("D"), or electronic
 // without a message of ours ("E"), since another program has sent them. What nobody has read out in the call is with nobody. What was read out is with the pharmacy
-// until it hears otherwise, so the former versions that were telephoned are there, too. "Since" is when the form began to say the drug so.
+// until it hears otherwise, and a paper with the patient, so the former versions of these are there, too. "Since" is when the form began to say the drug so.
 QString LinesOf(const MedicationList &list)
 {
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
@@ -35,7 +35,7 @@ QString LinesOf(const MedicationList &list)
             "AND b.PrescDataRowID = l.PrescDataRowID AND COALESCE(b.Dosage, '') = COALESCE(l.Dosage, ''))) "
             "JOIN DataRowVersion n ON n.DataRowID = l.DataRowID AND n.Version = l.Version LEFT JOIN Telephoned c ON c.DataRowID = l.DataRowID "
             "AND c.Version = l.Version AND c.ToldID = l.PrescDataRowID WHERE (l.DataRowID IN ? OR l.PrescDataRowID IN ?) "
-            "AND (r.LastVersion = l.Version OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
+            "AND (r.LastVersion = l.Version OR f.DeliveryType = 'P' OR (f.DeliveryType = 'T' AND %3 = 1)) ORDER BY l.DataRowID, l.Version").arg(list.lines, list.forms, list.isTelephoned);
 }
 
 // Below 0: it is on no list.
@@ -149,12 +149,15 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
         const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString();
         const bool isDated = list.forms && way != "P";          // nobody knows when a paper was printed last
-        const Prescribed says = ReadLine(drug, entry, rows, list, isDated ? rows.Date(way == "D" ? "Since" : "Written") : DateTime());
+        Prescribed says = ReadLine(drug, entry, rows, list, isDated ? rows.Date(way == "D" ? "Since" : "Written") : DateTime());
         if (list.forms && rows.Bool("Deleted"))
             withdrawn_ << id;
         if (way == "P" || way == "T" || way == "D" || way == "E") {
-            if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
-                std::erase_if(givings, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry); });
+            // The pharmacy has heard what is otherwise than in the former call. But a former paper is with the patient, though the form has taken its place.
+            std::erase_if(givings, [&](const Giving &each) {
+                return each.record == id && each.drug == DrugOf(entry) && (way == "D" || (way == "P" && each.words.IsTakenLike(drug)));
+            });
+            says.isTaken &= isNewest || way != "P";
             givings.push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
                                  State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since"),
                                  rows.Text("Pharmacy")});

@@ -604,6 +604,26 @@ private slots:
         QCOMPARE(former(), "");
     }
 
+    void aFormerPaperIsStillWithThePatient()
+    {
+        Lists clinic;
+        const auto given = [&] { return WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0]).Text("GivenSo")); };
+        const auto onPaper = [&](DataRowID beside) { return WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], beside, !beside).Text("OnPaper")); };
+        clinic.Write({}, 'P');
+        QCOMPARE(given(), "Dolprov (on paper)");
+        clinic.Take(0, "1x4");
+        for (int i = 0; i < 2; ++i) {               // the second time something else is corrected
+            clinic.Write(clinic.form, 'P');
+            QCOMPARE(onPaper(clinic.form), "");     // who corrects it knows what it said
+        }
+        QCOMPARE(given(), "Dolprov (on paper, if that was printed)");
+        clinic.Take(0, "1x5");
+        QCOMPARE(onPaper({}), "Dolprov (1x4), Dolprov (1x3)");
+        clinic.Write(clinic.form, 'P', {clinic.taken[1]});          // a drug that is taken off
+        QCOMPARE(onPaper({}), "Dolprov (1x4), Dolprov (1x3)");
+        QCOMPARE(given(), "");
+    }
+
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
     void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
     {
