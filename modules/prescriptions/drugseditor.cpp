@@ -187,7 +187,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
         const std::optional<PrescEntry> now = Module().LastOf(list, line->Listed.id);
-        const bool wouldBeSecond = question == prescribesFormer && line->Origin != loFormLine && !HiddenDosage(line->Listed.name, now).isEmpty();
+        const bool wouldBeSecond = question == prescribesFormer && line->Origin != loFormLine && now && now->GoesOnHidden();
         if (question == hasMovedOn || wouldBeSecond) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
             return TellMovedOn(line->Listed, now), false;
@@ -208,9 +208,10 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
             || IsOnPurpose(QStringList{tr("The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
            && std::ranges::all_of(former, [&](const DrugLine *line) {
+                  const std::optional<PrescEntry> now = Module().LastOf(list, line->Listed.id);
                   return Agrees(*line, [&] {
                       return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line),
-                                                HiddenDosage(line->Listed.name, Module().LastOf(list, line->Listed.id)));
+                                                now && now->GoesOnHidden() ? Module().HasMovedOn(line->Listed.name, *now) : QString());
                   });
               });
 }
@@ -259,19 +260,10 @@ bool DrugsEditor::Agrees(const DrugLine &line, const std::function<bool()> &ask)
     return agrees;
 }
 
-// Empty unless the drug goes on in a dosage that another unit keeps private: the list offers no other row of it.
-QString DrugsEditor::HiddenDosage(const QString &drug, const std::optional<PrescEntry> &now)
-{
-    return now && now->IsStopped() && !now->IsOver()
-               ? tr("%1 has another dosage now, which you may not read. Ask %2.").arg(drug, FrameData()->GetUser(now->doseChangedBy).name) : QString();
-}
-
 void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now)
 {
-    const QString hidden = HiddenDosage(opened.name, now);
     MessageDlgDefault(!now ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(opened.name + ' ' + opened.strength)
-                      : !hidden.isEmpty() ? hidden
-                      : !IsNew() && Module().IsForm(stored_) && !now->IsDiscontinued()            // here nobody can choose it
+                      : !IsNew() && Module().IsForm(stored_) && !now->IsDiscontinued() && !now->GoesOnHidden()            // here nobody can choose it
                           ? tr("%1 has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list.").arg(opened.name)
                           : Module().HasMovedOn(opened.name, *now),
                       mtWarning, mbOK);

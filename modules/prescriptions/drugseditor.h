@@ -54,7 +54,6 @@ protected:
     DateTime GivenBeside(const DrugLine &line) const;
     virtual bool GivesMore(const DrugLine &line, int version) const { return true; }            // of its drug than that version of the form; 0: there is none
     bool MayLeaveTwice(const QList<DrugLine *> &lines);                // what he gives may have left in another one meanwhile, or a colleague has prescribed it
-    static QString HiddenDosage(const QString &drug, const std::optional<PrescEntry> &now);
     void TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now);
 
     // Saving

@@ -107,7 +107,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
                                          : Module().WasTakenWhenNecessary(stored.entry.id, stored.drug.dosage);
         const bool isFormer = last ? !last->IsSameDrug(stored.drug) || !IsSameDose(last->Taken(), {stored.drug.dosage, {}, stored.whenNecessary})
                                    : isLine && stored.line.entry;
-        if (const auto now = Module().LastOf(list, stored.entry.id); IsNew() && !taken && !HiddenDosage(stored.drug.name, now).isEmpty()) {
+        if (const auto now = Module().LastOf(list, stored.entry.id); IsNew() && !taken && now && now->GoesOnHidden()) {
             TellMovedOn(stored.entry, now);             // a new entry would be a second one
             continue;
         }

@@ -14,8 +14,9 @@ struct PrescEntry : DataRow, TakenDrug {
     DateTime doseChangedDate;           // of any
     UserDataID doseChangedBy;
 
-    bool IsOver() const { return deleted || IsDiscontinued() || doseChangedRow; }             // else the drug is taken, maybe in a dosage that is not shown
+    bool IsOver() const { return deleted || IsDiscontinued() || doseChangedRow; }             // else the drug is taken
     bool IsStopped() const { return IsOver() || !doseChangedDate.IsEmpty(); }       // nobody goes on with it as it is
+    bool GoesOnHidden() const { return IsStopped() && !IsOver(); }      // in a dosage that another unit keeps private: the list offers no other row of it
     bool IsCurrent() const { return !IsOver() && (!endDate.isValid() || endDate >= Today().ToQDate()); }
 
     static constexpr auto Fields()

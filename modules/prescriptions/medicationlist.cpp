@@ -16,8 +16,10 @@ MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, 
     helpContext = help;
     AddTool("btnNewForm", tr("New form/Copy"), "prescriptionform", [this] { OpenCopies("NewFormCopy"); }, ttNewFromSelected, "btnSign");
     AddTool("btnDoseCh", tr("Change dosage"), "replace", [this] {
-        if (const DataRow *const row = CurrentRow())
+        if (const Row *const row = Rows->Current()) {
+            NeedTaken(*row);
             OpenFrame(mcEdit, vsNew, row->id, "DoseCh");
+        }
     }, ttNewFromSelected, "btnSign");
     AddTool("btnDiscont", tr("Discontinue..."), "discontinue", [this] { DiscontinueDrug(); }, ttDiscontinue, "btnSign");
     AddTool("btnGraph", tr("Graph"), "chart", [this] { Module().OpenGraph(); }, ttNone, "btnSign");
@@ -106,17 +108,23 @@ void MedicationOverview::UpdateButtons()
             Tool(name)->setEnabled(false);
 }
 
-// Another workstation tells this list nothing, and the editor does not show that a drug was stopped: what is typed there would be lost.
+// Another workstation tells this list nothing, and no form shows that its drug was stopped: what is typed there would be lost.
+void MedicationOverview::NeedTaken(const Row &row)
+{
+    const std::optional<PrescEntry> listed = FindIn(Module().ReadList(), row.id, &PrescEntry::id);
+    if (const PrescEntry now = listed ? *listed : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.IsStopped()) {
+        ReloadSoon();
+        throw Error(Module().HasMovedOn(row.name, now));
+    }
+}
+
 void MedicationOverview::Edit()
 {
     const Row *const row = Rows->Current();
     if (!row)
         return;
-    const bool wasStopped = row->kind == "F" || row->IsDiscontinued() || !row->doseChangedDate.IsEmpty();
-    if (const auto now = wasStopped ? PrescEntry() : KnownOfRow<PrescEntry>(Module().GetRow(row->id)); now.IsStopped()) {
-        ReloadSoon();
-        throw Error(Module().HasMovedOn(row->name, now));
-    }
+    if (row->kind != "F" && !row->IsDiscontinued() && row->doseChangedDate.IsEmpty())
+        NeedTaken(*row);
     Module().ChosenLine = row->sortOrder;
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
 }
@@ -138,6 +146,7 @@ void MedicationOverview::DiscontinueDrug()
     if (!Rows->Current())
         return;
     const Row row = *Rows->Current();           // the list may be loaded again behind the dialog
+    NeedTaken(row);
     if (const QDate day = GetParty()->GetDate().ToQDate(); day > Today().ToQDate()
         && !IsOnPurpose({tr("The drug leaves the medication list today, not %1.").arg(ShownText(day)), tr("Do you want to discontinue it all the same?")}))
         return;

@@ -54,6 +54,7 @@ protected:
 
 private:
     void Look(const Row &record, TZVTreeListRow &row) override;
+    void NeedTaken(const Row &row);
     void DiscontinueDrug();
 
     const MedicationListRules rules_;

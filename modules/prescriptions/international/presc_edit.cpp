@@ -184,7 +184,7 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
 {
     const auto former = FromRow<PrescInt>(record);
     const auto entry = KnownOfRow<PrescEntry>(record);
-    if (const auto now = Module().LastOf(Module().ReadList(), entry.id); !HiddenDosage(former.name, now).isEmpty())
+    if (const auto now = Module().LastOf(Module().ReadList(), entry.id); now && now->GoesOnHidden())
         return TellMovedOn(entry, now), true;
     // The list may be out of date: another workstation sends it no message.
     if (entry.IsStopped() && !MayPrescribeFormer(former.name))

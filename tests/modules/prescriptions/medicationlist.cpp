@@ -86,6 +86,30 @@ private slots:
         QVERIFY2(!Listed(rows).contains("Double registered") && rows.FindRow(1, "Sovprov ") >= 0, qPrintable(Listed(rows)));
     }
 
+    // The former dosage stands in the list as long as he may not read the new one.
+    void aDosageThatHeMayNotReadIsNotChanged()
+    {
+        CaseBooks desk;
+        const DataRowID next = desk.clinic.Add(10, {{"Name", "Dolprov"}, {"Dosage", "2x2"}, {"ChangesDataRowID", 1102}, {"OriginDataRowID", 1102},
+                                                    {"DataDate", QVariant::fromValue(Today())}}, 516);
+        desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = ? WHERE DataRowID = ?", {true, next});
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        QStringList told;
+        SetErrorHandler([&](QObject *, std::exception_ptr error) {
+            try {
+                std::rethrow_exception(error);
+            } catch (const Error &refusal) {
+                told << refusal.Text();
+            }
+        });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        for (const char *const button : {"btnDoseCh", "btnDiscont"}) {
+            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
+            QVERIFY(Trigger(*list, button));
+            QCOMPARE(std::exchange(told, {}), QStringList("Dolprov 500 mg has another dosage now, which you may not read. Ask Anna Berg."));
+        }
+    }
+
     void changedAndDiscontinuedDrugsExpire()
     {
         CaseBooks desk;
