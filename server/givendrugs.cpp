@@ -60,7 +60,11 @@ QString GivenDrugs::AsThere(const Giving &giving, const QString &when) const
 
 QString GivenDrugs::GivenSo(int drug, DataRowID except) const
 {
-    const Giving *const given = ledger_.GivenSo(drug, except);
+    const Giving *given = ledger_.GivenSo(drug, except);
+    if (!given)
+        for (const Giving &each : ledger_.formerPapers)         // he may take it again as before
+            if (each.drug == drug && each.record != except && each.isTaken && !each.hasExpired)
+                given = &each;
     if (!given)
         return {};
     if (!Sees(given->record))
@@ -68,7 +72,9 @@ QString GivenDrugs::GivenSo(int drug, DataRowID except) const
     if (given->state == Ledger::ToTelephone)
         return WithMore(given->words, {Texts::tr("still to be telephoned")});
     // Whoever corrects a form need not print it, and nothing tells that.
-    const bool isCorrected = ledger_.LastOf(drug, [&](const Giving &each) { return each.record == given->record && each.state == Ledger::OnPaper && !each.isNewest; });
+    const bool isCorrected = std::ranges::any_of(ledger_.formerPapers, [&](const Giving &each) {
+        return &each != given && each.record == given->record && each.drug == drug && each.given <= given->given;
+    });
     const QString paper = isCorrected ? Texts::tr("on paper, if that was printed") : Texts::tr("on paper");
     return WithMore(given->words, {DayOf(*given), given->state == Ledger::OnPaper ? paper : given->pharmacy});
 }
@@ -109,8 +115,6 @@ bool GivenDrugs::IsFormer(const Giving &giving, bool isChanged) const
         const bool hasRead = !isOver(*last) || HasBeenTold(*last);
         return isOver(giving) && (isChanged || !hasRead);
     }
-    if (giving.state == Ledger::OnPaper)        // he has it before him
-        return false;
     const Ledger::Message *const now = ledger_.Sent(beside_), *const before = now ? ledger_.Sent(beside_, now->id) : nullptr;
     const bool isNews = before && now->version == ledger_.records.value(beside_).version
                         && (before->receiver != now->receiver || (before->tells.contains(giving.drug) && !before->tells[giving.drug].isTaken));
@@ -129,9 +133,8 @@ bool GivenDrugs::MayBeTelephoned(const Giving &giving, bool isChanged) const
     return giving.state == Ledger::ToTelephone && !giving.hasExpired && giving.record != beside_ && isNews && Sees(giving.record);
 }
 
-QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) const
+QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that, std::vector<Giving> told) const
 {
-    std::vector<Giving> told;
     std::ranges::copy_if(ledger_.givings, std::back_inserter(told), that);
     std::ranges::stable_sort(told, {}, [](const Giving &each) { return each.words.DisplayName(); });
     std::ranges::stable_sort(told, std::greater(), [](const Giving &each) { return std::pair(DayOf(each), each.time); });
@@ -148,11 +151,15 @@ QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that) co
 
 GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)> &that, bool isChanged) const
 {
-    const auto told = [&](const std::function<bool(const Giving &)> &isSo) {
-        return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); });
+    std::vector<Giving> papers;
+    std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(papers), [&](const Giving &each) {
+        return isChanged && that(each) && each.record != beside_ && !each.isTaken && !each.hasExpired && Sees(each.record);
+    });
+    const auto told = [&](const std::function<bool(const Giving &)> &isSo, const std::vector<Giving> &more = {}) {
+        return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); }, more);
     };
     return {told([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }), told(IsToBeCorrected),
-            told([](const Giving &each) { return each.state == Ledger::OnPaper; }),
+            told([](const Giving &each) { return each.state == Ledger::OnPaper; }, papers),
             Told([&](const Giving &each) { return that(each) && MayBeTelephoned(each, isChanged); })};
 }
 

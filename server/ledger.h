@@ -101,6 +101,8 @@ public:
     // By hand, and by each message, also when called back or refused; by their time. What the record has corrected at its receiver since is missing: only
     // "messages" tell of that.
     std::vector<Giving> givings;
+    // Of forms that were corrected since: no rule counts on them, but the patient has them in hand.
+    std::vector<Giving> formerPapers;
 
     const Message *Last(const std::function<bool(const Message &)> &that) const;
     const Message *Sent(DataRowID id, int before = INT_MAX) const { return Last([=](const auto &each) { return each.record == id && each.id < before && each.Counts(); }); }

@@ -149,16 +149,16 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
         const bool isNewest = rows.Int("Version") == rows.Int("LastVersion");
         const QString way = list.forms && entry > 0 ? rows.Text("Way") : QString();
         const bool isDated = list.forms && way != "P";          // nobody knows when a paper was printed last
-        Prescribed says = ReadLine(drug, entry, rows, list, isDated ? rows.Date(way == "D" ? "Since" : "Written") : DateTime());
+        const Prescribed says = ReadLine(drug, entry, rows, list, isDated ? rows.Date(way == "D" ? "Since" : "Written") : DateTime());
         if (list.forms && rows.Bool("Deleted"))
             withdrawn_ << id;
         if (way == "P" || way == "T" || way == "D" || way == "E") {
-            // The pharmacy has heard what is otherwise than in the former call. But a former paper is with the patient, though the form has taken its place.
-            std::erase_if(givings, [&](const Giving &each) {
-                return each.record == id && each.drug == DrugOf(entry) && (way == "D" || (way == "P" && each.words.IsTakenLike(drug)));
-            });
-            says.isTaken &= isNewest || way != "P";
-            givings.push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
+            if (way == "D")             // the pharmacy has heard what is otherwise than in the former call
+                std::erase_if(givings, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry); });
+            if (way == "P")             // a later one that says so is the same to the patient
+                std::erase_if(formerPapers, [&](const Giving &each) { return each.record == id && each.drug == DrugOf(entry) && each.words.IsTakenLike(drug); });
+            (way == "P" && !isNewest ? formerPapers : givings)
+                .push_back({says, DrugOf(entry), id, Time(id, entry, rows.Int("CallID")),
                                  State(way[0].unicode()), nullptr, isNewest, nullptr, rows.Date("Since"), rows.Date(way == "P" ? "Written" : "Since"),
                                  rows.Text("Pharmacy")});
         }

@@ -123,6 +123,7 @@ private slots:
         row("PDAW", "", "Lipiprov");
         // A drug that was taken off the form, and is there again, the patient gets since then.
         row("PYAW", "", "Lipiprov");
+        row("APY", "", "Dolprov");      // nor does the former paper give it any more
         row("EFPVFAB", "", "Dolprov");
         // Nor when an old e-prescription was corrected to its dosage.
         row("EFDABF", "", "Lipiprov");
@@ -617,6 +618,9 @@ private slots:
             QCOMPARE(onPaper(clinic.form), "");     // who corrects it knows what it said
         }
         QCOMPARE(given(), "Dolprov (on paper, if that was printed)");
+        clinic.Take(0, "1x3");
+        QCOMPARE(given() + "; " + onPaper({}), "Dolprov (on paper); Dolprov (1x4)");           // the first one is as he takes it
+        QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0]).Text("Missing"), "");
         clinic.Take(0, "1x5");
         QCOMPARE(onPaper({}), "Dolprov (1x4), Dolprov (1x3)");
         clinic.Write(clinic.form, 'P', {clinic.taken[1]});          // a drug that is taken off

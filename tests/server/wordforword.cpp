@@ -94,10 +94,15 @@ private:
         for (const Given &each : left)
             if (each.dosage.size() == 3)                // the sample patients have others
                 there << each.dosage;
+        const auto add = [](QSet<QString> &dosages, const QString &text) {
+            for (const QRegularExpressionMatch &dosage : QRegularExpression("\\dx\\d").globalMatch(text))
+                dosages << dosage.captured();
+        };
+        add(there, Value("SELECT GROUP_CONCAT(l.Dosage, ' ') FROM PrescSVFormLine l JOIN PrescSVForm f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
+                         "JOIN DataRow r ON r.DataRowID = l.DataRowID WHERE f.DeliveryType = 'P' AND r.Deleted = 0 AND l.Name = ?", {names[drug]}).toString());
         const Recordset sent = drugs->GetSentDrug(anna, taken[drug]);
         for (const char *const field : {"Former", "ToBeCorrected", "OnPaper"})
-            for (const QRegularExpressionMatch &dosage : QRegularExpression("\\dx\\d").globalMatch(sent.Text(field)))
-                named << dosage.captured();
+            add(named, sent.Text(field));
         if (!isStopped_[drug])
             there.remove(Dosage(drug)), named.remove(Dosage(drug));
         if (named != there)

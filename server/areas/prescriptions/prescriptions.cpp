@@ -215,7 +215,7 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
     const GivenDrugs given(ledger, QSet(records.begin(), records.end()), own);
     const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
     const QString givenSo = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
-    const bool isMissing = ledger.GoesOn(number) && !ledger.GivenSo(number) && std::ranges::none_of(records, [&](DataRowID record) {
+    const bool isMissing = ledger.GoesOn(number) && given.GivenSo(number).isEmpty() && std::ranges::none_of(records, [&](DataRowID record) {
         return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
     });
     const Ledger::Prescribed taken = isMissing ? ledger.TakenNow(number) : Ledger::Prescribed();
