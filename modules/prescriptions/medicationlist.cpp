@@ -123,7 +123,7 @@ void MedicationOverview::Edit()
     const Row *const row = Rows->Current();
     if (!row)
         return;
-    if (row->kind != "F" && !row->IsDiscontinued() && row->doseChangedDate.IsEmpty())
+    if (row->IsTaken())
         NeedTaken(*row);
     Module().ChosenLine = row->sortOrder;
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
@@ -133,6 +133,9 @@ void MedicationOverview::Edit()
 void MedicationOverview::Delete()
 {
     const QList<DataRow> chosen = ChosenRows();
+    for (const Row *const row : Rows->Chosen())
+        if (row->IsTaken())
+            NeedTaken(*row);
     LinesOverview::Delete();
     DrugNews told(Module());
     for (const DataRow &row : chosen)

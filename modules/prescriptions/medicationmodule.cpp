@@ -100,8 +100,9 @@ QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 {
     if (now.GoesOnHidden())
         return tr("%1 has another dosage now, which you may not read. Ask %2.").arg(drug, FrameData()->GetUser(now.doseChangedBy).name);
-    return (now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.")
-                                 : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
+    return (now.deleted ? tr("%1 is no longer on the medication list.")
+            : now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.")
+                                   : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
 }
 
 bool MedicationModule::MayLeaveTwice(const QString &drugs)

@@ -108,6 +108,20 @@ private slots:
             QVERIFY(Trigger(*list, button));
             QCOMPARE(std::exchange(told, {}), QStringList("Dolprov 500 mg has another dosage now, which you may not read. Ask Anna Berg."));
         }
+        // A colleague was faster, and this list still shows it.
+        for (const bool isDeleted : {false, true}) {
+            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Warprov 2,5 mg"));
+            if (isDeleted)
+                desk.clinic.Run("UPDATE DataRow SET Deleted = 1, CancelDataRowID = NULL WHERE DataRowID = 1101");
+            else
+                Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "INR 6");
+            const Answers answers{mrCancel};
+            QVERIFY(Trigger(*list, "btnDelete"));
+            QCOMPARE(std::exchange(told, {}), QStringList(isDeleted ? "Warprov 2,5 mg is no longer on the medication list."
+                                                                    : "Warprov 2,5 mg has been discontinued since the list was read."));
+            desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = NULL WHERE DataRowID = 1101");
+            list->Refresh();
+        }
     }
 
     void changedAndDiscontinuedDrugsExpire()
