@@ -123,7 +123,7 @@ void MedicationOverview::Edit()
     const Row *const row = Rows->Current();
     if (!row)
         return;
-    if (row->IsTaken())
+    if (row->kind != "F" && !row->IsDiscontinued() && row->doseChangedDate.IsEmpty())
         NeedTaken(*row);
     Module().ChosenLine = row->sortOrder;
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
@@ -134,7 +134,7 @@ void MedicationOverview::Delete()
 {
     const QList<DataRow> chosen = ChosenRows();
     for (const Row *const row : Rows->Chosen())
-        if (row->IsTaken())
+        if (row->kind == "A")
             NeedTaken(*row);
     LinesOverview::Delete();
     DrugNews told(Module());

@@ -19,8 +19,6 @@ struct PrescListRow : DataRow {
     bool dosdispense = false;
     QString diagnoseCode, amount;                       // in the international list
     int reimbursment = 0;
-
-    bool IsTaken() const { return kind != "F" && !IsDiscontinued() && doseChangedDate.IsEmpty(); }         // as the list shows it
 };
 
 // In what the lists of the countries differ.

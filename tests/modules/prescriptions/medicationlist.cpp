@@ -87,7 +87,7 @@ private slots:
     }
 
     // The former dosage stands in the list as long as he may not read the new one.
-    void aDosageThatHeMayNotReadIsNotChanged()
+    void aDosageThatHeMayNotReadIsNotChangedNorHidden()
     {
         CaseBooks desk;
         const DataRowID next = desk.clinic.Add(10, {{"Name", "Dolprov"}, {"Dosage", "2x2"}, {"ChangesDataRowID", 1102}, {"OriginDataRowID", 1102},
@@ -103,7 +103,7 @@ private slots:
             }
         });
         const auto end = qScopeGuard([] { SetErrorHandler({}); });
-        for (const char *const button : {"btnDoseCh", "btnDiscont"}) {
+        for (const char *const button : {"btnDoseCh", "btnDiscont", "btnDelete"}) {           // without it the list would not show that he takes the drug
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
             QVERIFY(Trigger(*list, button));
             QCOMPARE(std::exchange(told, {}), QStringList("Dolprov 500 mg has another dosage now, which you may not read. Ask Anna Berg."));
