@@ -111,10 +111,11 @@ void MedicationOverview::UpdateButtons()
 // Another workstation tells this list nothing, and no form shows that its drug was stopped: what is typed there would be lost.
 void MedicationOverview::NeedTaken(const Row &row)
 {
-    const std::optional<PrescEntry> listed = FindIn(Module().ReadList(), row.id, &PrescEntry::id);
+    const PrescEntries list = Module().ReadList();
+    const std::optional<PrescEntry> listed = FindIn(list, row.id, &PrescEntry::id);
     if (const PrescEntry now = listed ? *listed : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.IsStopped()) {
         ReloadSoon();
-        throw Error(Module().HasMovedOn(row.name, now));
+        throw Error(Module().HasMovedOn(row.name, now.deleted ? Module().LastOf(list, row.id).value_or(now) : now));         // he may take the former dosage again
     }
 }
 

@@ -119,9 +119,17 @@ private slots:
             QVERIFY(Trigger(*list, "btnDelete"));
             QCOMPARE(std::exchange(told, {}), QStringList(isDeleted ? "Warprov 2,5 mg is no longer on the medication list."
                                                                     : "Warprov 2,5 mg has been discontinued since the list was read."));
-            desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = NULL WHERE DataRowID = 1101");
+            desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = NULL, Deleted = 0 WHERE DataRowID = 1101");
             list->Refresh();
         }
+        // He takes the former dosage again.
+        const DataRowID given = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Strength", "5 mg"}, {"Dosage", "1x1"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
+                                                     {"DataDate", QVariant::fromValue(Today())}}, 516);
+        list->Refresh();
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Warprov 5 mg"));
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {given});
+        QVERIFY(Trigger(*list, "btnDoseCh"));
+        QCOMPARE(told, QStringList("Warprov 5 mg has been changed since the list was read. Choose it again."));
     }
 
     void changedAndDiscontinuedDrugsExpire()
