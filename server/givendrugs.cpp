@@ -208,6 +208,9 @@ std::vector<Giving> GivenDrugs::Others(int drug) const
         if (each.drug == drug && each.record != beside_ && Sees(each.record) && each.isTaken && !each.hasExpired && counts && !isTakenOff)
             others.push_back(each);
     }
+    std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(others), [&](const Giving &each) {
+        return each.drug == drug && each.record != beside_ && Sees(each.record) && each.isTaken && !each.hasExpired;
+    });
     return others;
 }
 

@@ -620,7 +620,8 @@ private slots:
         QCOMPARE(given(), "Dolprov (on paper, if that was printed)");
         clinic.Take(0, "1x3");
         QCOMPARE(given() + "; " + onPaper({}), "Dolprov (on paper); Dolprov (1x4)");           // the first one is as he takes it
-        QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0]).Text("Missing"), "");
+        const Recordset first = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0]);
+        QVERIFY(first.Text("Missing").isEmpty() && !first.Date("GivenBeside").IsEmpty());           // so he is asked whether to prescribe that again
         clinic.Take(0, "1x5");
         QCOMPARE(onPaper({}), "Dolprov (1x4), Dolprov (1x3)");
         clinic.Write(clinic.form, 'P', {clinic.taken[1]});          // a drug that is taken off
