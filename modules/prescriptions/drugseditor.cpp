@@ -190,7 +190,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
         const bool wouldBeSecond = question == prescribesFormer && line->Origin != loFormLine && now && now->GoesOnHidden();
         if (question == hasMovedOn || wouldBeSecond) {
             FocusLine(int(lines_.indexOf(line)));       // it is the one to be deleted here
-            return TellMovedOn(line->Listed, now), false;
+            return TellMovedOn(line->Listed, now ? now : taken), false;         // he may take a former dosage again
         }
         if (question == correctsFormer)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),

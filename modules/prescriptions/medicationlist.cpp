@@ -115,7 +115,7 @@ void MedicationOverview::NeedTaken(const Row &row)
     const std::optional<PrescEntry> listed = FindIn(list, row.id, &PrescEntry::id);
     if (const PrescEntry now = listed ? *listed : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.IsStopped()) {
         ReloadSoon();
-        throw Error(Module().HasMovedOn(row.name, now.deleted ? Module().LastOf(list, row.id).value_or(now) : now));         // he may take the former dosage again
+        throw Error(Module().HasMovedOn(row.name, now.deleted ? Module().TakenOf(list, now).value_or(now) : now));         // he may take the former dosage again
     }
 }
 

@@ -1476,6 +1476,34 @@ private slots:
         }
     }
 
+    // He takes the former one again: whoever prescribed the drug anew would give it twice.
+    void aDosageDeletedAtAnotherDeskHasBeenChanged()
+    {
+        Desk desk;
+        Answers answers{mrOk, mrOk, mrOk, mrOk};
+        auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
+        QVERIFY(Type(*change, "memDosage", "2 tabletter") && Trigger(*change, "btnSave"));
+        const DataRowID next = desk.Written().back().id;
+        auto *const list = desk.Open<TfrmPrescOverView>(prescIntOverview);
+        list->Refresh();
+        list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Betaprov, 50 mg"));
+        auto *const editor = desk.Open<TfrmPrescEdit>(Editor(next.value));
+        QVERIFY(Type(LineInFront(*editor), "memDosage", "3 tabletter"));
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {next});
+        answers.texts.clear();
+        SetErrorHandler([&](QObject *, std::exception_ptr error) {
+            try {
+                std::rethrow_exception(error);
+            } catch (const Error &refusal) {
+                answers.texts << refusal.Text();
+            }
+        });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        QVERIFY(Trigger(*list, "btnDoseCh") && Trigger(*editor, "btnSave"));
+        QCOMPARE(answers.texts, QStringList({"Betaprov, 50 mg has been changed since the list was read. Choose it again.",
+                                             "Betaprov has been changed since the list was read. Choose it again."}));
+    }
+
     void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()
     {
         const auto refuses = [](const std::function<void(Recordset &former)> &change, const QString &typed = "1 tablett") {
