@@ -115,7 +115,10 @@ void MedicationOverview::NeedTaken(const Row &row)
     const std::optional<PrescEntry> listed = FindIn(list, row.id, &PrescEntry::id);
     if (const PrescEntry now = listed ? *listed : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.IsStopped()) {
         ReloadSoon();
-        throw Error(Module().HasMovedOn(row.name, now.deleted ? Module().TakenOf(list, now).value_or(now) : now));         // he may take the former dosage again
+        std::optional<PrescEntry> last = now.deleted ? Module().LastOf(list, row.id) : now;            // he may take the former dosage again
+        if (!last)                      // not each list has a history of what was deleted
+            last = Module().TakenOf(list, now);
+        throw Error(Module().HasMovedOn(row.name, last.value_or(now)));
     }
 }
 
