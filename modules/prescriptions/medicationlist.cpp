@@ -111,14 +111,10 @@ void MedicationOverview::UpdateButtons()
 // Another workstation tells this list nothing, and no form shows that its drug was stopped: what is typed there would be lost.
 void MedicationOverview::NeedTaken(const Row &row)
 {
-    const PrescEntries list = Module().ReadList();
-    const std::optional<PrescEntry> listed = FindIn(list, row.id, &PrescEntry::id);
+    const std::optional<PrescEntry> listed = FindIn(Module().ReadList(), row.id, &PrescEntry::id);
     if (const PrescEntry now = listed ? *listed : KnownOfRow<PrescEntry>(Module().GetRow(row.id)); now.IsStopped()) {
         ReloadSoon();
-        std::optional<PrescEntry> last = now.deleted ? Module().LastOf(list, row.id) : now;            // he may take the former dosage again
-        if (!last)                      // not each list has a history of what was deleted
-            last = Module().TakenOf(list, now);
-        throw Error(Module().HasMovedOn(row.name, last.value_or(now)));
+        throw Error(Module().HasMovedOn(row.name, now));
     }
 }
 

@@ -100,7 +100,7 @@ QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 {
     if (now.GoesOnHidden())
         return tr("%1 has another dosage now, which you may not read. Ask %2.").arg(drug, FrameData()->GetUser(now.doseChangedBy).name);
-    return (now.deleted ? tr("%1 is no longer on the medication list.")
+    return (now.deleted ? tr("This dosage of %1 has been deleted since the list was read.")          // the patient may take another one
             : now.IsDiscontinued() ? tr("%1 has been discontinued since the list was read.")
                                    : tr("%1 has been changed since the list was read. Choose it again.")).arg(drug);
 }

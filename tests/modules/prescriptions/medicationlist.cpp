@@ -117,27 +117,10 @@ private slots:
                 Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "INR 6");
             const Answers answers{mrCancel};
             QVERIFY(Trigger(*list, "btnDelete"));
-            QCOMPARE(std::exchange(told, {}), QStringList(isDeleted ? "Warprov 2,5 mg is no longer on the medication list."
+            QCOMPARE(std::exchange(told, {}), QStringList(isDeleted ? "This dosage of Warprov 2,5 mg has been deleted since the list was read."
                                                                     : "Warprov 2,5 mg has been discontinued since the list was read."));
             desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = NULL, Deleted = 0 WHERE DataRowID = 1101");
             list->Refresh();
-        }
-        // He takes the former dosage again.
-        const DataRowID given = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Strength", "5 mg"}, {"Dosage", "1x1"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
-                                                     {"DataDate", QVariant::fromValue(Today())}}, 516);
-        list->Refresh();
-        for (const bool isHidden : {false, true}) {             // or one that he may not read
-            desk.clinic.Run("UPDATE DataRow SET Deleted = 0 WHERE DataRowID = ?", {given});
-            list->Refresh();
-            list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Warprov 5 mg"));
-            desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {given});
-            if (isHidden)
-                desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = ? WHERE DataRowID = ?",
-                                {true, desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "9x9"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
-                                                            {"DataDate", QVariant::fromValue(Today())}}, 516)});
-            QVERIFY(Trigger(*list, "btnDoseCh"));
-            QCOMPARE(std::exchange(told, {}), QStringList(isHidden ? "Warprov 5 mg has another dosage now, which you may not read. Ask Anna Berg."
-                                                                   : "Warprov 5 mg has been changed since the list was read. Choose it again."));
         }
     }
 
