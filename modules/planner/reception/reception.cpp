@@ -183,7 +183,7 @@ void TfrmplannerReception::FillUserList()
     for (const UnitID id : ChosenUnits())
         if (const TzvUnitCache *const unit = TZVplannerData::GetUnitsCache()->FindUnit(id))
             for (const TzvPlannerResource &resource : unit->Resources())
-                if (!resource.IsRoom() && resource.active && !listed.contains(resource.id)) {
+                if (!resource.IsRoom() && (resource.active || resource.booked) && !listed.contains(resource.id)) {
                     listed << resource.id;
                     users_.Add(resource.name, resource.id);
                 }

@@ -192,6 +192,20 @@ private slots:
         QVERIFY(list->GetFocusedRow()->GetChecked());
     }
 
+    // His patients come all the same.
+    void theSelectionKeepsAColleagueWhoHasLeft()
+    {
+        Desk desk;
+        desk.Module().SaveTransferAppointments(desk.Request(June(18, 11), {bo}, {maria}));
+        desk.clinic.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = ?", {bo});
+        TfrmplannerReception *const reception = Reception(desk, 18);
+        QVERIFY(Trigger(*reception, "rdoSelectUser"));
+        for (QListWidgetItem *const user : reception->findChild<QListWidget *>("chkListUsers")->findItems("*", Qt::MatchWildcard))
+            user->setCheckState(Qt::Checked);
+        QVERIFY(Trigger(*reception, "btnUpdate"));
+        QVERIFY2(Texts(reception->TreeList, 7).contains("Bo Strand"), qPrintable(Texts(reception->TreeList, 7).join(", ")));
+    }
+
     void aSelectionKeptFromYesterdayIsTold()
     {
         Desk desk;
