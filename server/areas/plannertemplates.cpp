@@ -23,6 +23,12 @@ std::array<Recordset, 2> Read(Store &store, const QString &where, const SqlValue
                        "JOIN TmPeriodItem i ON i.TmPeriodID = p.TmPeriodID WHERE " + where + " ORDER BY i.TmPeriodID, i.SlotNo", values)};
 }
 
+QString IsBooked(const char *column)
+{
+    return QString("CASE WHEN EXISTS (SELECT 1 FROM TmItem t WHERE %1 AND t.AppStop >= ? AND t.Deleted = 0 AND t.CancelType IS NULL) "
+                   "THEN 1 ELSE 0 END AS Booked:bool ").arg(column);
+}
+
 class TemplateServer : public ServerOf<ITmTemplateAdmin> {
 public:
     using ServerOf::ServerOf;
@@ -30,16 +36,15 @@ public:
     Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miPlanner);
-        return Alphabetical(store.Read("SELECT b.UserID, d.Name, d.Title, d.Initial, u.Active, CASE WHEN EXISTS (SELECT 1 FROM TmItem t WHERE t.UserID = b.UserID "
-                                       "AND t.AppStop >= ? AND t.UnitID = b.UnitID AND t.Deleted = 0 AND t.CancelType IS NULL) THEN 1 ELSE 0 END AS Booked:bool "
-                                       "FROM TmUnitUser b JOIN UserAccount u ON u.UserID = b.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
-                                       "WHERE b.UnitID = ? AND ? = 1", {call.now.Day(), unit, HasBook(call, unit)}), "Name");
+        return Alphabetical(store.Read("SELECT b.UserID, d.Name, d.Title, d.Initial, u.Active, " + IsBooked("t.UserID = b.UserID AND t.UnitID = b.UnitID")
+                                           + "FROM TmUnitUser b JOIN UserAccount u ON u.UserID = b.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
+                                             "WHERE b.UnitID = ? AND ? = 1", {call.now.Day(), unit, HasBook(call, unit)}), "Name");
     }
     Recordset GetUnitResources(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miPlanner);
-        return Alphabetical(store.Read("SELECT r.TmResourceID, r.Name, r.Description, r.Active FROM TmResource r WHERE r.UnitID = ? AND ? = 1",
-                                       {unit, HasBook(call, unit)}), "Name");
+        return Alphabetical(store.Read("SELECT r.TmResourceID, r.Name, r.Description, r.Active, " + IsBooked("t.TmResourceID = r.TmResourceID")
+                                           + "FROM TmResource r WHERE r.UnitID = ? AND ? = 1", {call.now.Day(), unit, HasBook(call, unit)}), "Name");
     }
 
     std::array<Recordset, 2> GetUserPeriods(const Ticket &ticket, UnitID unit, UserID user) override { return Periods(ticket, unit, user, 0); }

@@ -10,7 +10,7 @@ public:
     virtual ~ITmTemplateAdmin() = default;
 
     virtual Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) = 0;          // UserID, Name, Title, Initial, Active, Booked (from today on)
-    virtual Recordset GetUnitResources(const Ticket &ticket, UnitID unit) = 0;      // TmResourceID, Name, Description, Active
+    virtual Recordset GetUnitResources(const Ticket &ticket, UnitID unit) = 0;      // TmResourceID, Name, Description, Active, Booked
 
     // [period], [slots]
     virtual std::array<Recordset, 2> GetUserPeriods(const Ticket &ticket, UnitID unit, UserID user) = 0;

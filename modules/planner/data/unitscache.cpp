@@ -12,8 +12,9 @@ const QList<TzvPlannerResource> &TzvUnitCache::Resources() const
         read << TzvPlannerResource{person.userID.value, person.name, {}, person, users.Bool("Active"), unitID, name, users.Bool("Booked")};
     }
     for (Recordset rooms = Ask(&ITmTemplateAdmin::GetUnitResources, unitID); !rooms.Eof(); rooms.Next())
-        if (rooms.Bool("Active"))
-            read << TzvPlannerResource{firstRoomKey + rooms.Int("TmResourceID"), rooms.Text("Name"), rooms.Text("Description"), {}, true, unitID, name};
+        if (rooms.Bool("Active") || rooms.Bool("Booked"))
+            read << TzvPlannerResource{firstRoomKey + rooms.Int("TmResourceID"), rooms.Text("Name"), rooms.Text("Description"), {}, rooms.Bool("Active"),
+                                       unitID, name, rooms.Bool("Booked")};
     return resources_.emplace(std::move(read));
 }
 

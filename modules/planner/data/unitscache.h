@@ -12,7 +12,7 @@ public:
     bool active = true;
     UnitID unitID{-1};
     QString unitName;
-    bool booked = false;        // a user with appointments from today on
+    bool booked = false;        // has appointments from today on
 
     bool IsRoom() const { return IsRoomKey(id); }
     int ResourceType() const { return IsRoom(); }
@@ -24,7 +24,7 @@ public:
     UnitID unitID;
     QString name;
 
-    const QList<TzvPlannerResource> &Resources() const;         // all users, then the active rooms
+    const QList<TzvPlannerResource> &Resources() const;         // all users, then the rooms that are active or booked
     const TzvPlannerResource *FindResource(int key) const;
     bool IsPlannerUnit() const { return true; }                 // the cache holds no others
 

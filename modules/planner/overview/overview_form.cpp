@@ -227,7 +227,7 @@ void TfrmplannerOverView::BuildSlidePanel()
     resourceSelect_->OnFillUnits = &TZVplannerData::FillUnitCombo;
     resourceSelect_->OnUnitSelected = [](TFrmZvResourceSelect *select) {
         TZVplannerData::FillResourceSelect(select);
-        // The patients of a colleague who has left are still to be booked anew.
+        // The patients of a colleague who has left, or of a room that is closed, are still to be booked anew.
         if (const TzvUnitCache *const unit = TZVplannerData::GetUnitsCache()->FindUnit(select->selectedUnitID))
             for (const TzvPlannerResource &resource : unit->Resources())
                 if (resource.booked)

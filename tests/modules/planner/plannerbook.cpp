@@ -583,12 +583,13 @@ private slots:
     {
         CaseBooks desk({}, "siv");
         desk.clinic.Run("UPDATE UserAccount SET Active = 0 WHERE LoginName <> 'siv'");
+        desk.clinic.Run("UPDATE TmResource SET Active = 0");            // so are the patients of a room that is closed
         desk.Show(0, 0);
         const auto *const list = desk.Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:")->findChild<QListWidget *>("cxLstAvailResources");
         QStringList offered;
         for (int i = 0; i < list->count(); ++i)
             offered << list->item(i)->text();
-        QCOMPARE(offered.join(", "), "Siv Norén, Rum 1, Rum 2, Anna Berg, Bo Strand, Karin Ek");        // two others have no more appointments
+        QCOMPARE(offered.join(", "), "Siv Norén, Anna Berg, Bo Strand, Karin Ek, Rum 1, Rum 2");        // two others have no more appointments
     }
 
     void freeSlotsFollowABooking()
