@@ -124,6 +124,10 @@ private slots:
         QVERIFY(Numbers(lists->GetOwnRecordsToSign(anna)).contains(warning.value));             // what is no longer used still waits
         clinic.Run("UPDATE JournalType SET Active = 1 WHERE JournalTypeID = 7");
 
+        clinic.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 12");
+        QVERIFY(Numbers(lists->GetRecordsToSignForOthers(karin)).contains(warning.value));      // what a colleague who has left did not sign
+        clinic.Run("UPDATE UserAccount SET Active = 1 WHERE UserID = 12");
+
         // To sign for somebody, the right has to hold today; to countersign, on the day of the record.
         clinic.Run("UPDATE SignFor SET ToDate = ?", {DateTime(QDate(2024, 6, 12))});
         QVERIFY(lists->GetRecordsToSignForOthers(karin).IsEmpty());
