@@ -338,9 +338,13 @@ void TfrmplannerOverView::RowsChanged(TModuleID sender)
         Refresh();
 }
 
-// The server answers again.
+// The server answers again, or it is morning: whoever comes then must not take yesterday's patients for today's, nor book into yesterday.
 void TfrmplannerOverView::UpdateAllDataRows()
 {
+    const DateTime before = std::exchange(today_, Today());
+    const auto isShown = [days = CurrentPlanner()->ShownDays()](DateTime day) { return days.start <= day && day <= days.end; };
+    if (before != today_ && (ZVDropDownMonthCalendar1->GetDate() == before || (isShown(before) && !isShown(today_))))
+        ShowDate(today_);
     if (!CurrentPlanner()->IsRead())
         Refresh();
 }

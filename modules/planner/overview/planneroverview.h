@@ -124,6 +124,7 @@ private:
     void PrintPlanners();
 
     TZVPlannerSource *source_ = nullptr;
+    DateTime today_ = Today();
     TzvStoredPlannerView view_;                         // what is shown
     QString selectedKey_, selectedTitle_;               // of the appointment that is selected again after a reload
     QPointer<TSPPlanItem> selected_;

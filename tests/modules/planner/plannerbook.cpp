@@ -1,5 +1,6 @@
 #include "controls/dragobject.h"
 #include "controls/previewslide.h"
+#include "core/base/clinicclock.h"
 #include "core/base/dates.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/unitscache.h"
@@ -577,6 +578,28 @@ private slots:
         desk.Key(Qt::Key_Delete);
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmReservation").toInt(), 0);
         QVERIFY(!desk.grid->ItemAtCell(desk.grid->RowOf(QTime(15, 0)), 2));
+    }
+
+    void aBookThatWasOpenOverNightShowsTheNewDay()
+    {
+        OpenBook desk(15);
+        const auto nextMorning = [&](int day) {
+            SetNow(June(day, 8));
+            desk.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
+            PostAppMessage({.number = amDataRowsChanged, .sender = miAll});
+            QApplication::processEvents();
+            return desk.grid->Date();
+        };
+        QCOMPARE(nextMorning(17), June(17));
+        desk.GoTo(20);
+        QCOMPARE(nextMorning(18), June(20));        // another day that somebody looked at
+
+        desk.GoTo(18);
+        QVERIFY(Trigger(*desk.book, "rdoWorkWeek"));
+        desk.Click(0, 11);
+        for (const int day : {20, 21, 22, 23})
+            QCOMPARE(nextMorning(day), June(17));
+        QCOMPARE(nextMorning(24), June(24));
     }
 
     void whoHasLeftIsOfferedWhileTimesAreBooked()
