@@ -23,7 +23,7 @@ std::function<QWidget *()> LoggedIn(std::function<QWidget *()> make)
 QWidget *PaymentType()
 {
     TThisEcSession session;
-    session.LoadPatient(PatientID(517), 0, 0, 0, false);
+    session.LoadPatient(PatientID(517), 0);
     session.SetPayingParty(AddressID(21), false);
     TArticleArray articles;
     articles.AddStoredArticle(8, ppPatient);

@@ -162,6 +162,7 @@ QWidget *TfrmeconomyOverView::MainPage()
         if (dialog.ShowModal() == mrOk)     // "today" must not turn into yesterday in a register that stays open overnight
             session_.visitDate = dialog.GetDate().Day() == Today() ? EmptyDate : dialog.GetDate().Day();
         ShowVisitDate();
+        patient_->ListPatientStatus();
     });
     LabelVisitDate = ui::MakeField<QLabel>("LabelVisitDate");
     RichViewOriginalClaim = new TRichView;

@@ -228,8 +228,7 @@ bool EcPatientArea::ShowPatientIdentity(PatientID patient)
 {
     // The patient before has left the session, whatever happens now: he must not stay on the card.
     try {
-        session_.LoadPatient(patient, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
-                             settings_.AgeLimitByYearOfBirth());
+        session_.LoadPatient(patient, settings_.PatientCodesRequired());
     } catch (...) {
         ClearPatient(patientDialogPending);
         throw;
@@ -472,10 +471,12 @@ void EcPatientArea::ListPatientStatus()
         if (const QString age = AgeStatusText(); !age.isEmpty())
             add(age, {}, true);
         Recordset items = catalogue_.moduleItems, rebates = session_.payment.patientRebates, codes = session_.payment.patientEcCodes;
+        const DateTime visit = session_.GetVisitDate().Day();           // a visit of December can be entered in January
         for (rebates.First(); !rebates.Eof(); rebates.Next()) {
             const int item = rebates.Int("EcItemID");
             const DateTime to = rebates.Date("ValidTo");
-            if (listed.contains(item) || (!to.IsEmpty() && to < Today()) || !items.IsOpen() || !items.Locate("EcItemID", item))
+            if (listed.contains(item) || rebates.Date("ValidFrom").Day() > visit || (!to.IsEmpty() && to < visit) || !items.IsOpen()
+                || !items.Locate("EcItemID", item))
                 continue;
             listed << item;
             const QString marks = items.Text("PrimFuncPara");
@@ -494,7 +495,7 @@ void EcPatientArea::ListPatientStatus()
 
 QString EcPatientArea::AgeStatusText() const
 {
-    const EcAgeStatus status = session_.payment.ageStatus;
+    const EcAgeStatus status = session_.AgeStatus(settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.AgeLimitByYearOfBirth());
     return (status == ageChild ? settings_.ChildStatusFilterString() : status == ageElderly ? settings_.ElderlyStatusFilterString() : QString()).trimmed();
 }
 

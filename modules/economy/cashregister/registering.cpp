@@ -365,8 +365,7 @@ TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterGroup(std::list<TTr
                     continue;
                 }
                 TThisEcSession own = session_;
-                own.LoadPatient(member.patientID, settings_.ChildStatusUnderAge(), settings_.ElderlyStatusOverAge(), settings_.PatientCodesRequired(),
-                                settings_.AgeLimitByYearOfBirth());
+                own.LoadPatient(member.patientID, settings_.PatientCodesRequired());
                 (own.payment.patientID && Store(own, terms, part) ? registered : leftOut) << member.name;
             }
         });

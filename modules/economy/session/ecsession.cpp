@@ -130,11 +130,12 @@ Recordset TThisEcSession::ReadPatient(PatientID id)
     payment.patientID = patient.Get<PatientID>("PatientID");
     payment.patientName = patient.Text("Name");
     payment.phoneNumber = patient.Text("PhoneNumber");
+    payment.birthDate = patient.Date("BirthDate");
     payment.personalId = FormatCodeNumber(patient.Text("CodeNumber"), patient.Text("CodeNumberType"), patient.Date("BirthDate"));
     return patient;
 }
 
-void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth)
+void TThisEcSession::LoadPatient(PatientID id, int patientCodesRequired)
 {
     payment = {};
     const Recordset patient = ReadPatient(id);
@@ -151,15 +152,15 @@ void TThisEcSession::LoadPatient(PatientID id, int childStatusUnderAge, int elde
     payment.patientEcCodes = Ask(&IEcClient::GetPatientEcCodes, ecModuleID, id);
     SetRelative(preset.Int("RelativeID"));
     SetPayingParty(preset.Get<AddressID>("AddressID"), true);
+}
 
-    const DateTime birth = patient.Date("BirthDate");
+EcAgeStatus TThisEcSession::AgeStatus(int childStatusUnderAge, int elderlyStatusOverAge, bool ageLimitByYearOfBirth) const
+{
+    const DateTime birth = payment.birthDate, visit = GetVisitDate();
     if (birth.IsEmpty())
-        return;
-    const int age = ageLimitByYearOfBirth ? Today().ToQDate().year() - birth.ToQDate().year() : AgeInYears(birth, Today());
-    if (childStatusUnderAge > 0 && age <= childStatusUnderAge)
-        payment.ageStatus = ageChild;
-    if (elderlyStatusOverAge > 0 && age >= elderlyStatusOverAge)
-        payment.ageStatus = ageElderly;
+        return ageNone;
+    const int age = ageLimitByYearOfBirth ? visit.ToQDate().year() - birth.ToQDate().year() : AgeInYears(birth, visit);
+    return elderlyStatusOverAge > 0 && age >= elderlyStatusOverAge ? ageElderly : childStatusUnderAge > 0 && age <= childStatusUnderAge ? ageChild : ageNone;
 }
 
 void TThisEcSession::SetRelative(int relative)

@@ -27,7 +27,7 @@ struct Payment {
     PatientID patientID;
     QString patientName, personalId, phoneNumber;
     EcHome home;
-    EcAgeStatus ageStatus = ageNone;
+    DateTime birthDate;
     Recordset patientRebates, patientEcCodes;       // closed without a patient
     EcRelative relative;
     EcCompany company;                  // that usually pays for him
@@ -50,12 +50,13 @@ public:
 
     const EcCompany &Company() const { return payment.company.addressID ? payment.company : company; }         // that pays
     DateTime GetVisitDate() const;
+    EcAgeStatus AgeStatus(int childStatusUnderAge, int elderlyStatusOverAge, bool ageLimitByYearOfBirth) const;        // on the day of the visit
     void OpenSession();                 // joins the register's open session, or opens one
     bool IsSessionStillOpen();          // a colleague may have closed it; a session that was opened since is joined
     bool LoadFromCommand(const TZVModuleParamCommand &command);         // true when it names an economy module
 
     // A patient who is refused leaves the payment without one.
-    void LoadPatient(PatientID patient, int childStatusUnderAge, int elderlyStatusOverAge, int patientCodesRequired, bool ageLimitByYearOfBirth);
+    void LoadPatient(PatientID patient, int patientCodesRequired);
     Recordset ReadPatient(PatientID patient);       // as stored now; relatives and payers are not read
     void SetRelative(int relative);
     void SetPayingParty(AddressID address, bool fromPatient);

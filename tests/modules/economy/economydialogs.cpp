@@ -30,7 +30,7 @@ private slots:
         RegisterDesk siv;
         TThisEcSession session;
         session.ecModuleID = 1;
-        session.LoadPatient(PatientID(516), 0, 0, 0, false);
+        session.LoadPatient(PatientID(516), 0);
         TArticleArray articles;
         articles.AddStoredArticle(9, ppPatient);
         articles.AddStoredArticle(8, ppOther);

@@ -300,6 +300,23 @@ private slots:
         QCOMPARE(siv.Texts("cxGridPatientRebate", 0), QStringList{"Personalrabatt"});
     }
 
+    void theStatusIsThatOfTheDayOfTheVisit()
+    {
+        RegisterDesk siv;
+        siv.Set("ChildStatusUnderAge", "18");
+        siv.Set("ChildStatusFilterString", "barn");
+        siv.desk.clinic.Run("UPDATE TrRebateStatus SET ValidTo = ? WHERE EcItemID = 13", {Today().AddDays(-2)});
+        siv.desk.clinic.Run("UPDATE Patient SET BirthDate = ? WHERE PatientID = ?", {Today().AddDays(-2).AddMonths(-12 * 19), karl});
+        siv.Open(karl);
+        QCOMPARE(siv.Texts("cxGridPatientRebate", 0), QStringList{"Personalrabatt"});
+        siv.Expect({[](QWidget &dialog) {
+            dialog.findChild<QCalendarWidget *>()->setSelectedDate(Today().AddDays(-3).ToQDate());
+            RegisterDesk::OK(dialog);
+        }});
+        QVERIFY(Trigger(*siv.frame, "BitBtn1"));
+        QCOMPARE(siv.Texts("cxGridPatientRebate", 0), QStringList({"barn", "Frikort", "Personalrabatt"}));
+    }
+
     void theAgreementLineTellsWhatIsLeft_data()
     {
         QTest::addColumn<QString>("change");

@@ -61,16 +61,13 @@ private slots:
     {
         Desk d;
         TThisEcSession session = At(1);
-        const auto status = [&](int child, int elderly, bool byYear) {
-            session.LoadPatient(PatientID(603), child, elderly, 0, byYear);
-            return session.payment.ageStatus;
-        };
+        session.LoadPatient(PatientID(603), 0);
         SetNow(DateTime(QDate(2024, 2, 1)));    // eleven days before she is 26
-        QCOMPARE(status(25, 0, false), ageChild);
-        QCOMPARE(status(25, 0, true), ageNone);
-        QCOMPARE(status(30, 26, true), ageElderly);
+        QCOMPARE(session.AgeStatus(25, 0, false), ageChild);
+        QCOMPARE(session.AgeStatus(25, 0, true), ageNone);
+        QCOMPARE(session.AgeStatus(30, 26, true), ageElderly);
         SetNow(DateTime(QDate(2024, 2, 12), QTime(8, 0)));
-        QCOMPARE(status(25, 26, false), ageElderly);
+        QCOMPARE(session.AgeStatus(25, 26, false), ageElderly);
         QVERIFY(session.payment.personalId.contains("603"));
     }
 
