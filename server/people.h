@@ -15,6 +15,8 @@ inline const QString allRegistrations = "(SELECT d.PatientID FROM Patient p CROS
 inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrations + ") AS Registrations:int";
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
 inline const QString deceased = isDead + " AS Deceased:bool";
+// In lists from which people are called: nobody asks his parents why a dead child does not come.
+inline const QString nameInList = "p.Name || CASE WHEN " + isDead + " = 1 THEN ' [Deceased]' ELSE '' END AS Name:text265";
 inline const QString person = identity + (", " + deceased) + ", COALESCE(p.DeceasedDate, (SELECT MAX(d.DeceasedDate) " + hisRegistrations + ")) AS DeceasedDate:day";
 // The person to whom a row with a PatientID belongs: the main registration, if there are several.
 inline QString PersonOf(const char *row)

@@ -103,6 +103,9 @@ private slots:
         QCOMPARE(Names(c.care->GetCentreChildren(c.lena, south, On("2024-03-01"))), "");
         QCOMPARE(c.care->GetChildDetails(c.lena, PatientID(512)).Text("Name"), "Ek, Lisa");
 
+        c.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 513");
+        QCOMPARE(Names(c.care->GetCentreChildren(c.lena, north, Now())), "Ek, Hugo [Deceased]|Ek, Lisa");
+
         Recordset stale = c.care->GetCentreRegistration(c.lena, lisa);
         c.care->DeleteChildCareCentreRegistration(c.lena, hugoBefore, 1);
         QVERIFY(c.care->GetCentreRegistration(c.lena, hugoBefore).Bool("Deleted"));

@@ -131,7 +131,8 @@ private slots:
         // Who looks at the class before its year or after it sees all who will come, or those who stayed.
         n.clinic.Run("UPDATE SchoolAttendance SET EndDate = ? WHERE PatientID = 705", {DateTime(QDate(2024, 5, 31))});
         QCOMPARE(QList({count(-400), count(0), count(400)}), QList({4, 3, 3}));
-        QVERIFY(Texts(n.admin->GetClassPupils(n.t, classA, Now().AddDays(-400), false), {"Name"}).contains("Provsson, Nora"));
+        n.clinic.Run("UPDATE Patient SET Deceased = 1 WHERE PatientID = 705");
+        QVERIFY(Texts(n.admin->GetClassPupils(n.t, classA, Now().AddDays(-400), false), {"Name"}).contains("Provsson, Nora [Deceased]"));
     }
 
     void twoWorkstationsDoNotBothPlaceAPupil()

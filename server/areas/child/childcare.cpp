@@ -187,7 +187,7 @@ private:
     {
         Call call(store, ticket, miChildCare);
         const SqlValue day = SqlValue::Of(Day("StartDate"), QVariant::fromValue(date.Day()));
-        return Alphabetical(store.Read(QString("SELECT t.*, %1, p.Name, p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, "
+        return Alphabetical(store.Read(QString("SELECT t.*, %1, " + fields::nameInList + ", p.Sex, p.CodeNumberType, p.CodeNumber, p.BirthDate, "
                                                "CASE WHEN p.MasterPatientID IS NULL THEN 0 ELSE 1 END AS DoubleReg:bool, "
                                                "COALESCE(r.Name || ' ', '') AS UserStr:text101 FROM CentreRegistration t %2 "
                                                "JOIN Patient p ON p.PatientID = t.PatientID LEFT JOIN AddressPerson r ON r.PersonID = t.PersonID "

@@ -154,8 +154,8 @@ public:
     Recordset GetClassPupils(const Ticket &ticket, SchoolClassID schoolClass, DateTime date, bool changedOnly) override
     {
         const DateTime day = date.Day();
-        return Alphabetical(Rows(ticket, QString("SELECT a.PatientID, a.SAID, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Sex, a.Grade, "
-                                                 "a.StartDate, a.EndDate ") + pupils + "ClassID = ? ORDER BY a.SAID",
+        return Alphabetical(Rows(ticket, "SELECT a.PatientID, a.SAID, " + fields::nameInList + ", p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Sex, a.Grade, "
+                                             "a.StartDate, a.EndDate " + pupils + "ClassID = ? ORDER BY a.SAID",
                                  {day, day, day, changedOnly, schoolClass}), "Name");
     }
     Recordset GetNumberOfPupils(const Ticket &ticket, SchoolClassID schoolClass, AddressID school, SchoolYearID year, DateTime date, bool changedOnly) override
