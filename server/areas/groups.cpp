@@ -289,13 +289,14 @@ public:
         call.Commit();
     }
 
-    Recordset GetUserCaseBookTypes(const Ticket &ticket, AnyUserID, AnyUserID, UnitID unit) override
+    Recordset GetUserCaseBookTypes(const Ticket &ticket, AnyUserID workFor, AnyUserID, UnitID unit) override
     {
         Call call(store, ticket, miGroups);
         call.NeedUnit(unit);
+        const UserID owner = call.User(workFor);
         QList<CaseBookID> own;
         for (Recordset type = ReadableJournalTypes(store, unit); !type.Eof(); type.Next())
-            if (const auto id = type.Get<CaseBookID>("JournalTypeID"); call.WorksFor(unit, id).contains(call.user))
+            if (const auto id = type.Get<CaseBookID>("JournalTypeID"); call.WorksFor(unit, id).contains(owner))
                 own << id;
         return Alphabetical(store.Read("SELECT UseTime, JournalTypeID, Name FROM JournalType WHERE JournalTypeID IN ?", {SqlValue::List(own)}), "Name");
     }

@@ -237,7 +237,7 @@ private slots:
         QCOMPARE(Texts(c.groups->GetAppointmentData(c.anna, 1), {"PatientId", "ModuleId"}), "514 7|515 7");
         c.groups->SaveMeasures(c.anna, entries, 1, c.groups->GetAppointmentData(c.anna, 1));
         QCOMPARE(c.groups->GetAppointmentData(c.anna, 1).RecordCount(), 4);
-        QCOMPARE(Texts(c.groups->GetUserCaseBookTypes(c.anna, {}, {}, north), {"Name"}), "Akut|Allmän|Barn|Samtal");
+        QCOMPARE(Texts(c.groups->GetUserCaseBookTypes(c.anna, UserID(12), {}, north), {"Name"}), "Akut|Allmän|Barn|Samtal");
     }
 
     void aCardHasArrivedWithItsAppointment()

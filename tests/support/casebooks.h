@@ -28,10 +28,12 @@ public:
         containers_.push_back(std::make_unique<TZVFramesetContainer>(casebook ? ckCaseBook : ckMyWork));
         TZVFramesetContainer &container = *containers_.back();
         auto party = std::make_unique<TZVParty>();
-        if (casebook)
+        if (casebook) {
             session.Open(*party, patient, casebook);
-        else
+        } else {
             party->SetFrameData(&session);
+            party->workFor = session.user;
+        }
         container.SetParty(std::move(party));
         container.events.isActive = [this, &container] { return active == &container; };
         container.SetNavigatorPanel(&navigators_);

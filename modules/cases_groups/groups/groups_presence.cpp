@@ -343,8 +343,7 @@ void TfrmGroupsPresDataEdit::SaveData(TModuleID module)
             records.Set("JournalTypeID", caseBook_);
             records.Set("UseTime", useTime_);
             records.Set("DataDate", useTime_ ? meeting_->start : meeting_->start.Day());
-            records.Set("OwnedBy", FrameData()->user.userDataID);       // whomever he documents for otherwise
-            records.Set("CreatedBy", GetParty()->workFor.userDataID);
+            records.Set("OwnedBy", GetParty()->workFor.userDataID);
             records.Set("Name", entry.name);
             records.Set("Comment", entry.comment);
             if (isContact) {

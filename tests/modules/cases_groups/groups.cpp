@@ -31,7 +31,11 @@ DateTime June(int day, int hour = 0, int minute = 0)
 QString Day(int day) { return DateToDisplayString(false, June(day)); }
 
 struct MyWork : CaseBooks {
-    MyWork() { Show(0, 0); }
+    MyWork()
+    {
+        Show(0, 0);
+        active->GetParty()->workFor = FrameData()->user;
+    }
     TfrmGroupsOverView *Overview() { return Open<TfrmGroupsOverView>("miGroups;mcOverView;-1:"); }
     TfrmGroupsAppEdit *NewMeeting() { return Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcNew, vsNew, 1)); }
     TfrmGroupsPresDataEdit *Attendance(int meeting = 1) { return Open<TfrmGroupsPresDataEdit>(presenceCommand.Text(miGroups, mcNew, vsNew, meeting)); }
@@ -288,6 +292,7 @@ private slots:
         Pick(members, "Nilsson")->SetTicked(1, false);
         Pick(members, "Persson")->SetTicked(0, false);
         AddEntries(*editor);
+        desk.active->GetParty()->workFor = FrameData()->GetUserByUserID(UserID(13));        // Bo has led the meeting, Anna writes for him
         QCOMPARE(TreeLines(ListNamed(*editor, "cxData")), (QStringList{"Contact", ".Besök", "..I grupp", "Procedure", ".Knäträning i grupp"}));
 
         QCOMPARE(StoredInPart(desk.clinic, [&] { return editor->Save(); }), "");
@@ -298,7 +303,7 @@ private slots:
                                                      "19510630-T055, Persson, Karl", ".Contact", ".Procedure"}));
         QVERIFY(Pick(members, "Nilsson")->GetTicked(0) && !Pick(members, "Persson")->GetTicked(0) && Pick(members, "Bo Strand")->GetTicked(0));
         const Recordset contact = desk.clinic.Load(rcContact, DataRowID(Pick(members, "Contact")->GetData()));
-        QCOMPARE(contact.Text("Comment") + contact.Text("OwnedBy") + contact.Text("TermID"), "I grupp1000121201");
+        QCOMPARE(contact.Text("Comment") + contact.Text("OwnedBy") + contact.Text("TermID"), "I grupp1000131201");
         QVERIFY(contact.Date("DataDate") == June(13) && contact.IsNull("SignedBy"));
         editor->TogglePreView();
         const DataRowID procedure(Pick(members, "Procedure")->GetData());
