@@ -26,9 +26,17 @@ int GetQueryName(int, char *text, int &length) { return ReportAnswer(QByteArray(
 
 static QByteArray Named(const QString &name) { return "\xEF\xBB\xBFName=" + name.toUtf8(); }      // Jānis, too
 
+// As names are stored to be searched: "sjoberg" for "Sjöberg".
+static QString Folded(const QString &name)
+{
+    static const QRegularExpression accents("\\p{M}");
+    return name.normalized(QString::NormalizationForm_D).remove(accents).simplified().toCaseFolded()
+        .replace(u'æ', u'a').replace(u'ø', u'o').replace(u'ł', u'l').replace(u'đ', u'd');
+}
+
 int GetParamList(int, const char *, char *text, int &length)
 {
-    return ReportAnswer(Named(edtName->text().simplified().toCaseFolded()), text, length);
+    return ReportAnswer(Named(Folded(edtName->text())), text, length);
 }
 
 int GetSelectionList(int, char *text, int &length)

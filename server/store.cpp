@@ -1,4 +1,5 @@
 #include "server/store.h"
+#include "core/base/text.h"
 #include "core/facade/answerlost.h"
 #include "server/folderthread.h"
 #include "server/statementcount.h"
@@ -688,7 +689,7 @@ Applied Store::Apply(const char *name, const Recordset &rows, const SqlColumns &
 
 QString Store::Fold(const QString &text)
 {
-    return text.normalized(QString::NormalizationForm_C).simplified().toCaseFolded();
+    return WithoutAccents(text).simplified().toCaseFolded();
 }
 
 QString Store::Begins(const QString &column, const QString &text, SqlValues &values)

@@ -92,7 +92,7 @@ public:
     // Conditions on a text that users search. They compare its folded twin ("NameFold" for "Name") and add their values to the list.
     static QString Begins(const QString &column, const QString &text, SqlValues &values);
     static QString Contains(const QString &column, const QString &text, SqlValues &values);
-    static QString Fold(const QString &text);
+    static QString Fold(const QString &text);           // without case and accents
 
     // Put behind a statement that has to read a whole table that grows with the patients. Tests refuse such a statement without it.
     static constexpr char allRows[] = " /* all rows */";

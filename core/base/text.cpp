@@ -48,6 +48,17 @@ QString EscapeXML(const QString &text)
     return text.toHtmlEscaped();
 }
 
+QString WithoutAccents(const QString &text)
+{
+    static const QRegularExpression accents("\\p{M}");
+    static const QString strokes = "ÆæØøŁłĐđ", plain = "AaOoLlDd";
+    QString letters = text.normalized(QString::NormalizationForm_D).remove(accents);
+    for (QChar &letter : letters)
+        if (const qsizetype place = strokes.indexOf(letter); place >= 0)
+            letter = plain[place];
+    return letters;
+}
+
 int ExtractLeadingNumber(const QString &text)
 {
     static const QRegularExpression digits("[0-9]+");

@@ -9,6 +9,7 @@ int GetIndexFromItemName(const QString &name);          // 12 for "OverView[12]"
 QString ReplaceLineBreaks(const QString &text, const QString &replacement);
 QString NormalizeLineBreaks(const QString &text);       // all CR LF, one final line break is dropped
 QString EscapeXML(const QString &text);
+QString WithoutAccents(const QString &text);            // as every keyboard has it: "Sorensen, Lukasz" for "Sørensen, Łukasz"
 
 int ExtractLeadingNumber(const QString &text);          // the first run of digits, wherever it stands
 QString FormatByteSize(qint64 bytes);

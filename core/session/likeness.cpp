@@ -1,6 +1,7 @@
 #include "core/session/likeness.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/text.h"
 #include "core/facade/getpatient.h"
 #include "core/session/ask.h"
 
@@ -8,8 +9,8 @@ namespace {
 // "Kalniņa, Anna-Marija" and "ANNA MARIJA KALNINA" are one name.
 QStringList WordsOf(const QString &name)
 {
-    static const QRegularExpression accents("\\p{M}"), between("[^\\p{L}\\p{N}]+");
-    QStringList words = name.normalized(QString::NormalizationForm_KD).remove(accents).toCaseFolded().split(between, Qt::SkipEmptyParts);
+    static const QRegularExpression between("[^\\p{L}\\p{N}]+");
+    QStringList words = WithoutAccents(name).toCaseFolded().split(between, Qt::SkipEmptyParts);
     words.sort();
     return words;
 }

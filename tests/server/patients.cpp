@@ -29,6 +29,7 @@ private slots:
         QTest::newRow("two given names") << "holm per e" << any << "4712";
         QTest::newRow("given name alone") << "Per" << any << "516 519";          // Persson, not Per
         QTest::newRow("foreign letters") << "OZOLS, JĀ" << any << "517";
+        QTest::newRow("typed without accents") << "ozols, janis" << any << "517";
         QTest::newRow("no pattern") << "%" << any << "";
         QTest::newRow("born that day") << "" << DateTime(QDate(1951, 6, 30)) << "516 519";
         QTest::newRow("both") << "Persson, K" << DateTime(QDate(1951, 6, 30)) << "516 519";

@@ -103,7 +103,7 @@ private slots:
                                      Column(below[2], "DataRowID")};
             QCOMPARE(stored.join(' '), expected[version - 1]);
         }
-        QCOMPARE(ward.clinic.Value("SELECT NameFold FROM Stay").toString(), "åter");
+        QCOMPARE(ward.clinic.Value("SELECT NameFold FROM Stay").toString(), "ater");
         const Recordset versions = ward([&](VersionedRows &rows) { return rows.Versions(key); });
         QCOMPARE(Column(versions, "StayVersion") + ' ' + Column(versions, "CreatedBy"), "1,2,3 100012,100101,100101");
         QCOMPARE(ErrorOf([&] { ward.Get(key, 4); }), erVersionNotFound);
