@@ -175,9 +175,8 @@ bool IsTakenFor(const TZVPerson &named, PatientID patient, const QString &questi
 
 bool MayRegister(const TZVPerson &person)
 {
-    QList<Recordset> found{Ask(&IGetPatient::FindPatientsByCodeNumberHistory, person.codeNumber)};
-    if (!person.birthDate.IsEmpty())
-        found << MayBeMeant(person, Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate)) << FindNamesakes(person);
+    QList<Recordset> found{Ask(&IGetPatient::FindPatientsByCodeNumberHistory, person.codeNumber),
+                           MayBeMeant(person, Ask(&IGetPatient::FindPatientsByBirthDate, person.birthDate)), FindNamesakes(person)};
     QStringList candidates;
     for (Recordset &here : found)
         for (; !here.Eof(); here.Next())

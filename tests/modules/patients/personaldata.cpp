@@ -151,10 +151,12 @@ private slots:
         TfrmPatSetContainer_EditModal dialog(data, {});
         dialog.show();
         QVERIFY(Trigger(dialog, "chkFemale"));
-        Answers answers{mrNo, mrYes};
+        Answers answers{mrNo, mrYes, mrNo, mrYes, mrYes};
         QVERIFY(Trigger(dialog, "btnOk") && dialog.isVisible());
+        QVERIFY(Trigger(dialog, "btnOk") && dialog.isVisible());        // she may be the one who is here
+        QVERIFY(answers.texts.last().contains("The patient here is 19940107-T066 Nilsson, Maria"));
         QVERIFY(Trigger(dialog, "btnOk") && !dialog.isVisible());
-        QCOMPARE(answers.texts, QStringList(2, "Birth date or sex is missing. Save anyway?"));
+        QCOMPARE(answers.texts.count("Birth date or sex is missing. Save anyway?"), 3);
     }
 
     void refusesWhatCannotBeSavedAndKeepsTheInput_data()
