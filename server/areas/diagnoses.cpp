@@ -92,7 +92,7 @@ public:
         SqlValues values{list};
         QString where = "DiaListID = ?";
         if (!code.trimmed().isEmpty())
-            where += " AND " + Store::Begins("Code", code, values);
+            where += " AND (" + Store::Begins("Code", code, values) + " OR " + Store::Begins("Code", WithOtherDot(code.trimmed()), values) + ')';
         if (!name.trimmed().isEmpty())
             where += " AND " + (freeText ? Store::Contains("Name", name, values) : Store::Begins("Name", name, values));
         return Register(ticket, QString(items).arg(values.size() > 1 ? where : where + " AND 0 = 1"), values);
@@ -109,6 +109,8 @@ public:
     }
 
 private:
+    // "J20.9" for "J209", and the other way round: registers have codes in both ways, and so do people.
+    static QString WithOtherDot(QString code) { return code.contains('.') ? code.remove('.') : code.insert(3, '.'); }
     Recordset Register(const Ticket &ticket, const QString &select, const SqlValues &values)
     {
         Call call(store, ticket, miDiagnose);

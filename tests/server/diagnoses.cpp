@@ -24,6 +24,7 @@ private slots:
         QTest::addColumn<int>("freeText");
         QTest::addColumn<QString>("found");
         QTest::newRow("code") << "j06" << "" << 0 << "J06.0 J06.9";
+        QTest::newRow("code without its dot") << "J209" << "" << 0 << "J20.9";
         QTest::newRow("beginning of a name") << "" << "AKUT b" << 0 << "J01.9 J20.9 N30.0";
         QTest::newRow("anywhere in a name") << "" << "infektion" << -1 << "J02.9 J06.9";
         QTest::newRow("both") << "J0" << "akut h" << 0 << "J02.9 J03.9";
