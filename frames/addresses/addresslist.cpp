@@ -194,7 +194,7 @@ void TZVAddressListFrame::Search(const QString &text)
 {
     const WaitCursor wait;
     GroupFrame->SearchText = text;
-    const QString sought = QString(text).remove('%');
+    const QString sought = QString(text).remove('%').trimmed();
     const auto isFound = [&](const ListedAddress &address) {
         return sought.isEmpty() || (searchOption_ == 2 ? GuthMatch(text, address.name) : searchOption_ == 1 ? address.name.contains(sought, Qt::CaseInsensitive)
                                                                                                             : address.name.startsWith(sought, Qt::CaseInsensitive));

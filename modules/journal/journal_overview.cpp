@@ -292,8 +292,8 @@ TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
     };
     if (cbKeywordFilter->isChecked())
         addSearch(CoJourFilter::CreateKeywordFilter(keywords_));
-    if (cbTextFilter->isChecked() && !EditFilterText->text().isEmpty())
-        addSearch(CoJourFilter::CreateTextFilter(EditFilterText->text()));
+    if (const QString text = EditFilterText->text().trimmed(); cbTextFilter->isChecked() && !text.isEmpty())
+        addSearch(CoJourFilter::CreateTextFilter(text));
     const TZVPatient &patient = journal_.GetParty()->GetPatient();
     const bool isRegisteredTwice = patient.registrations != patient.patientID.value;
     imageFilter_->setVisible(!filters.isEmpty()         // that deleted records are missing needs no mark

@@ -130,7 +130,7 @@ void LabCatalogPage::ShowCatalog()
 
 void LabCatalogPage::FilterAnalysis()
 {
-    const QString text = edtFind->text(), specimen = cmbSelSpeci->currentIndex() > 0 ? cmbSelSpeci->currentText() : QString();
+    const QString text = edtFind->text().trimmed(), specimen = cmbSelSpeci->currentIndex() > 0 ? cmbSelSpeci->currentText() : QString();
     const int category = cmbSelCategory->currentData().toInt();
     std::vector<Found> found;
     for (int place = 0; const TAnaCataRec &one : catalog_.analyses) {

@@ -41,7 +41,7 @@ QString TPatCodeNumber::Hint()
 
 TPatCodeNumber::Kind *TPatCodeNumber::MatchKind(const QString &text, QString &codeNumber)
 {
-    const auto found = std::find_if(Kinds().begin(), Kinds().end(), [&](Kind &kind) { return kind.Rule.Match(text, codeNumber); });
+    const auto found = std::find_if(Kinds().begin(), Kinds().end(), [&](Kind &kind) { return kind.Rule.Match(text.trimmed(), codeNumber); });
     return found == Kinds().end() ? nullptr : &*found;
 }
 

@@ -32,7 +32,7 @@ DrugSearch::DrugSearch(const Names &names, const QString &sameAtcCaption, int sh
             ShowPreview();
     });
     on(SearchText, &QLineEdit::textChanged, this, [this](const QString &text) {
-        btnSearch->setEnabled(text.size() >= shortestSearch_);
+        btnSearch->setEnabled(text.trimmed().size() >= shortestSearch_);
         Fill([] {});                                    // or "Prescribe" would take the former drug
     });
     on(SearchText, &QLineEdit::returnPressed, btnSearch, &QPushButton::click);
@@ -134,8 +134,9 @@ bool DrugSearch::IsAtcCode(const QString &text)
 
 void DrugSearch::Search()
 {
-    if (SearchText->isEnabled() && SearchText->text().size() >= shortestSearch_)
-        Fill([this] { Find(SearchText->text()); });
+    const QString text = SearchText->text().trimmed();
+    if (SearchText->isEnabled() && text.size() >= shortestSearch_)
+        Fill([&] { Find(text); });
 }
 
 void DrugSearch::Fill(const std::function<void()> &find)

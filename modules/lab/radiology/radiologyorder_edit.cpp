@@ -195,14 +195,15 @@ void TZVRadiologyOrder1::CatalogueChanged()
 
 void TZVRadiologyOrder1::FilterExaminations()
 {
+    const QString sought = EditFilter->text().trimmed();
     {
         const UpdateLock lock(cxTreeExam1);
         cxTreeExam1->Clear();
         for (int place = 0; place < items_.size(); ++place)
-            if (!items_[place].folder && items_[place].name.contains(EditFilter->text(), Qt::CaseInsensitive))
+            if (!items_[place].folder && items_[place].name.contains(sought, Qt::CaseInsensitive))
                 cxTreeExam1->AddRow(0, false, items_[place].name)->SetData(place);
     }
-    SelectFound(*cxTreeExam1, EditFilter->text());
+    SelectFound(*cxTreeExam1, sought);
     ShowDetails();
 }
 

@@ -57,7 +57,7 @@ TZVAidSearch::TZVAidSearch()
         emit FocusedArticleChanged();
     };
     on(edtSearch, &QLineEdit::textChanged, this, [=, this](const QString &text) {
-        btnSearchDrug->setEnabled(text.size() > 2);
+        btnSearchDrug->setEnabled(text.trimmed().size() > 2);
         forget();
     });
     on(edtSearch, &QLineEdit::returnPressed, this, [this] { btnSearchDrug->click(); });
@@ -97,7 +97,8 @@ void TZVAidSearch::Search()
     const auto tell = qScopeGuard([this] { emit FocusedArticleChanged(); });
     preview_->ClearPreview();
     FindAnew(*cxTreeList, [this] {
-        std::vector<TZVArticle> found = GetSelectedRegisterID() < 0 ? SearchSil(edtSearch->text()) : SearchLocal(edtSearch->text());
+        const QString text = edtSearch->text().trimmed();
+        std::vector<TZVArticle> found = GetSelectedRegisterID() < 0 ? SearchSil(text) : SearchLocal(text);
         for (TZVArticle &article : found)
             article.registerID = GetSelectedRegisterID();
         rows_.Load(std::move(found));

@@ -284,7 +284,7 @@ private slots:
         QCOMPARE(errors, QStringList("The note is broken."));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM JournalCache WHERE DataRowID = 701").toInt(), 0);
         frame->ToggleSlidePanel();
-        QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "120/80"));
+        QVERIFY(Trigger(*frame, "cbTextFilter") && Type(*frame, "EditFilterText", "120/80 "));
         QVERIFY(Update(*frame).contains("This could not be read.") && !Text(*frame).contains("Knäet"));        // it may stand there
         CaseBookNotes::broken = {};
         QVERIFY(!Update(*frame).contains("This could not be read.") && !Text(*frame).contains("Besök"));

@@ -88,7 +88,7 @@ private slots:
         QVERIFY(!dialog.Can("btnSearch") && !dialog.Can("btnRegNewPat"));
 
         // The list has the keyboard now. Another number or name is looked for, and Enter does not take him.
-        for (const auto &[typed, field, found] : {std::tuple("19510630T055", "edtIDcode", 516), {"Holm", "edtName", -1},
+        for (const auto &[typed, field, found] : {std::tuple("19510630T055 ", "edtIDcode", 516), {"Holm", "edtName", -1},
                                                   {"20130512T011", "edtIDcode", 4711}}) {
             for (const char *letter = typed; *letter; ++letter)
                 QTest::keyClick(dialog.focusWidget(), *letter);

@@ -128,13 +128,13 @@ private slots:
     {
         Prescriber desk;
         QWidget &form = *desk.New("Telephone prescription");
-        QVERIFY(!SearchDrug(form, "do"));
+        QVERIFY(!SearchDrug(form, "do "));
         QVERIFY(SearchDrug(form, "N02"));
         QCOMPARE(Texts(form, "cxTreeList", 0), (QStringList{"Barnprov", "Dolprov", "Febriprov", "Febriprov", "Morprov"}));
         form.findChild<TZVTreeList *>("cxTreeList")->SelectFirstRow();
         QVERIFY(Trigger(form, "miForm") && Trigger(form, "btnInterCh"));
         QCOMPARE(Texts(form, "cxTreeList", 0), QStringList{"Barnprov"});
-        QVERIFY(Prescribe(form, "dol", 1));
+        QVERIFY(Prescribe(form, "dol ", 1));
         QCOMPARE(Texts(form, "cxTreeList", 1), (QStringList{"500 mg", "20 st", "2x30 st"}));
         QCOMPARE(Cost(form), Amount(60));
         QCOMPARE(Mark(form, "sbInter"), "D3 red");
