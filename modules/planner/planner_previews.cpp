@@ -80,9 +80,10 @@ Recordset TZVplannerData::ShowAppointmentPreview(TfrmPreViewRich &preview, const
         show.Head(0, tr("All day event"));
         show.Head(1, item.Text("Description"));
     }
-    show.Head(2, CreatorOf(item).initial);
+    const TZVPerson &creator = CreatorOf(Ask(&ITmClient::GetAppointmentVersions, id));         // who has booked it, not who saw the patient arrive
+    show.Head(2, creator.initial);
     show.Row(tr("Location"), FrameData()->GetUnit(item.Get<UnitID>("UnitID")).name);
-    show.Row(tr("Created by"), CreatorOf(item).name);
+    show.Row(tr("Created by"), creator.name);
 
     QStringList users, rooms;
     for (Recordset rows = ParticipantRows(item); !rows.Eof(); rows.Next())
@@ -202,7 +203,7 @@ Recordset TZVplannerData::ShowWaitingItemPreview(TfrmPreViewRich &preview, const
             self->ExecuteCommand(&preview, QString(command));
     };
     show.Head(0, place.Text("Description"));
-    show.Head(2, CreatorOf(place).initial);
+    show.Head(2, CreatorOf(Ask(&ITmWaitList::GetWaitingItemVersions, id)).initial);
     show.Row(tr("Waitinglist"), GetWaitListName(place.Int("TmWaitListID")));
     show.Row(tr("Patient(s)"), QString::number(patients.RecordCount()));
     AddPatientLines(preview, patients, withLinks);

@@ -149,7 +149,10 @@ bool TZVplannerData::PrintWaitingItems(const QString &reportName, const Recordse
         if (isList)
             printed.Set("CodeNumber", FormatCodeNumber(place.Text("CodeNumber"), place.Text("CodeNumberType"), place.Date("BirthDate")));
         printed.Set("TmWaitListName", GetWaitListName(place.Int("TmWaitListID")));
-        printed.Set("CreatedBy", CreatorOf(place).name);
+        const Recordset first = isList ? place : Ask(&ITmWaitList::GetWaitingItemVersions, place.Text("TmWItemID"));
+        printed.Set("CreatedBy", CreatorOf(first).name);
+        if (!isList)
+            printed.Set("Created", first.Value("Created"));
         printed.Set("CategoryName", TermName(place, "CategoryID"));
         const QString priority = place.Text("Priority");
         printed.Set("Priority", priority == "H" ? "1" : priority == "L" ? "3" : "2");

@@ -98,6 +98,9 @@ private slots:
         list->GetRow(1)->SetChecked(true);
         QVERIFY(Trigger(*reception, "btnArrived") && Trigger(*reception, "rdoStatus") && Trigger(*reception, "btnUpdate"));
         QCOMPARE(Texts(list, 0), QStringList({"Arrived", times[0], times[1], "Not arrived", times[2], "Cancelled"}));
+        TfrmPreViewRich preview;
+        desk.Module().ShowAppointmentPreview(preview, persInRoom);
+        QVERIFY(preview.RichView1->toPlainText().contains("Siv Norén"));        // has booked it; Anna saw him arrive
 
         // What has been done with the ticked ones is not done to them again.
         QCOMPARE(list->GetCheckedCount(), 0);
