@@ -313,13 +313,26 @@ void TfrmTalonEdit::LoadTalon()
     SetFieldValue(comment_, talon.Text("Comment"));
 }
 
+// Who sees the patient after a colleague is asked to continue the Talon, too. A day has one visit.
+bool TfrmTalonEdit::IsTodayCounted() const
+{
+    const auto visits = [](const Recordset &talon) {
+        return std::accumulate(std::begin(totalFields), std::end(totalFields), 0, [&](int sum, const char *field) { return sum + talon.Int(field); });
+    };
+    int before = 1;             // the newest version of the days before
+    for (Recordset version = Ask(&ITalonLv::GetTalonVersions, key.Text()); !version.Eof(); version.Next())
+        if (version.Date("Created") < Today())
+            before = std::max(before, version.Int("Version"));
+    return visits(rows[rsTalon]) > visits(Ask(&ITalonLv::GetTalonVersion, key.Text(), before, FrameData()->unitID)[rsTalon]);
+}
+
 // The visit for which the Talon was opened. That of its first day is counted already.
 void TfrmTalonEdit::CountContact()
 {
     const TZVParamList params = Command().params;
     DateTime start;
     const bool continues = params.GetValue("Continue") == "Continue" && TryParseDate(params.GetValue("StartDate"), start)
-                           && start.Day() != GetParty()->GetDate().Day();
+                           && start.Day() != GetParty()->GetDate().Day() && !(GetParty()->GetDate().Day() == Today() && IsTodayCounted());
     const uint type = params.GetValue("ContactType").toUInt();
     if ((!IsNew() && !continues) || type >= contacts_.size())
         return;

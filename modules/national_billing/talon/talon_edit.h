@@ -44,6 +44,7 @@ private:
     PatientID PatientOfTalon() const;
     bool LoadPatientAttributes();               // false when they are those that were shown already
     void ShowTerritory(const QString &territory, const QStringList &groups);
+    bool IsTodayCounted() const;
     void CountContact();
     TZVTreeListRow *AddDiagnosis(const QString &code, const QString &name, bool isMain = false, bool complication = false);
     void AddManipulation(const QString &code, int count);

@@ -240,6 +240,24 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
 
+    void twoWhoContinueItOnOneDayCountOneVisit()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes();
+        desk.Show(janis);
+        const auto visits = [&] {
+            auto *const editor = desk.Open<TfrmTalonEdit>("miTalon;mcEdit;vsEdit:-1:TALONGUID|" + Sample(2)
+                                                          + ":Continue|Continue:StartDate|2024-05-06:ContactType|0:Emergency|0");
+            editor->Save();
+            editor->CloseFrame();
+            Settle();
+            return desk.clinic.Value("SELECT VisitAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt();
+        };
+        QCOMPARE(QList<int>({visits(), visits()}), QList<int>({2, 2}));
+        desk.clinic.Run("UPDATE Talon SET Created = '2024-06-14T09:00:00.000'");     // the next day
+        QCOMPARE(QList<int>({visits(), visits()}), QList<int>({3, 3}));
+    }
+
     // Jānis Ozols came unknown, and has been identified as Karl Persson since.
     void whoIsRegisteredTwiceHasAllHisTalonsInEachCasebook()
     {
