@@ -215,7 +215,7 @@ private slots:
         QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 3}, {"StartDate", On(2024, 6, 12)}, {"EndDate", On(2024, 6, 13)}})), -1);
         QCOMPARE(save(With(n.absence->NewAbsence(n.t), {{"SAID", 3}, {"StartDate", On(2024, 6, 14)}, {"EndDate", On(2024, 6, 14)}, {"Hours", 4}})), -1);
         const auto sum = [&](int pupil) { return Texts(n.absence->GetAbsenceBySchoolYear(n.t, PatientID(pupil)), {"Name", "Count", "Hours"}); };
-        QCOMPARE(QStringList({sum(4711), sum(705), sum(602)}), QStringList({"2023/2024 0 12", "2023/2024 6 ", "2023/2024 0 "}));
+        QCOMPARE(QStringList({sum(4711), sum(705), sum(602)}), QStringList({"2023/2024 0 12", "2023/2024 5 ", "2023/2024 0 "}));
         QCOMPARE(Texts(n.absence->GetClassAbsences(n.t, classA, Now()), {"Name"}), "Provsson, Nora");
         QCOMPARE(Texts(n.absence->GetSchoolAbsenceClasses(n.t, north, Now()), {"ClassName"}), "5A");
         QVERIFY(n.absence->GetSchoolAbsenceClasses(n.t, north, Now().AddDays(-6)).IsEmpty());

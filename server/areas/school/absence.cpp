@@ -111,7 +111,10 @@ public:
             if (first <= last && one.Int("Hours")) {
                 years.Set("Hours", years.Int("Hours") + one.Int("Hours"));
             } else if (first <= last) {
-                years.Set("Count", years.Int("Count") + qRound(last - first) + 1);
+                int days = 0;           // of school
+                for (DateTime day = first; day <= last; day = day.AddDays(1))
+                    days += day.ToQDate().dayOfWeek() <= Qt::Friday;
+                years.Set("Count", years.Int("Count") + days);
                 counted = last;
             }
             years.Post();
