@@ -233,6 +233,7 @@ private slots:
             states << SignState(client, id);
         QCOMPARE(states, (QList<int>{ssSigned, ssSigned, ssSigned, ssWaiting, ssWaiting}));
         QCOMPARE(list.TreeList->GetRowCount(), 4);
+        QCOMPARE(list.findChild<QComboBox *>("cmbJournalSelect")->itemText(0), "All  (2)");
         QVERIFY(!Select(list, 1, "Module 26:miHeredity is not available")->GetEnabled());
 
         QVERIFY(Trigger(list, "rdoDescending"));
@@ -348,6 +349,7 @@ private slots:
                                        {"DataDate", QVariant::fromValue(DateTime(QDate(2024, 6, 14), QTime(hour, 0)))}});
         myWork->FindModule(miWarning)->PostDataRowNew(draft);
         QTRY_COMPARE(list.TreeList->GetRowCount(), 3);
+        QCOMPARE(list.findChild<QComboBox *>("cmbJournalSelect")->itemText(0), "All  (2)");
         QVERIFY(Trigger(list, "rdoDescending"));
         QCOMPARE(Lines(list, {1}).count("2024-06-14"), 2);
         list.TreeList->SetSelectedRow(2);

@@ -94,7 +94,8 @@ void TfrmAttestationOverView::Fill()
         if (!modules.contains(record.module))
             modules[record.module] = ModuleText(*GetParty(), record.module);
     FillFilter(cmbInfoType, tr("All"), modules);
-    CountCaseBooks(records);
+    waiting_ = records;
+    CountCaseBooks(waiting_);
     FilterByPersons(records, cmbSignForName, cmbCreatedBy);
     if (const int module = ChosenNumber(cmbInfoType))
         std::erase_if(records, [module](const WaitingRecord &record) { return record.module != module; });
@@ -181,6 +182,8 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
 // With the headings that have nothing else below them. The keyboard goes on from the neighbour.
 void TfrmAttestationOverView::Remove(TZVTreeListRow *row)
 {
+    std::erase_if(waiting_, [signedOne = RecordOf(row)->id](const WaitingRecord &record) { return record.id == signedOne; });
+    CountCaseBooks(waiting_);
     while (row->GetParent() && row->GetParent()->GetChildCount() == 1)
         row = row->GetParent();
     bool hasFocus = false;

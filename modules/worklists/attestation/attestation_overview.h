@@ -21,5 +21,6 @@ private:
     void Sign(const std::vector<TZVTreeListRow *> &rows);
     void Remove(TZVTreeListRow *row);
 
+    std::vector<WaitingRecord> waiting_;                // whatever the filters hide
     QComboBox *const cmbSignFor, *const cmbSignForName, *const cmbCreatedBy, *const cmbInfoType;
 };

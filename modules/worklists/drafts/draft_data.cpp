@@ -29,8 +29,7 @@ TfrmDraftOverView::TfrmDraftOverView(QWidget *parent)
 void TfrmDraftOverView::Fill()
 {
     auto drafts = FromRows<WaitingRecord>(Ask(&IDraft::GetDrafts, FrameData()->unitID));
-    if (!cmbJournalSelect->count())
-        CountCaseBooks(drafts);
+    CountCaseBooks(drafts);
     Show(std::move(drafts));
 }
 
