@@ -6,7 +6,7 @@
 using namespace ui;
 
 TfrmPrescDoseCh::TfrmPrescDoseCh(QWidget *parent)
-    : OfModule(parent, 16007), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this, TreatmentPeriod::DaysAfterFirst))
+    : OfModule(parent, 16007), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this))
 {
     SetPage(page(line(tr("Medicine"), lblName),
                  line(tr("Dosage:"), dosage_->edtDosage, dosage_->cbNecessary),

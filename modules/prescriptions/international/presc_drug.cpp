@@ -50,7 +50,7 @@ bool BeginsWithSeveral(const QString &dosage)
 }
 
 TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
-    : DrugLine(loNew), context_(context), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this, TreatmentPeriod::FirstDayCounts)),
+    : DrugLine(loNew), context_(context), dosage_(new DosageFields(this)), period_(new TreatmentPeriod(this)),
       edtName(TextField("edtName", 50, Wide::Page)), edtStrength(TextField("edtStrength", 52, Wide::Choice)),
       edtATCcode(TextField("edtATCcode", 23, Wide::LongChoice)), edtPackage(TextField("edtPackage", 50, Wide::Choice)),
       EditDiagnosisCode(TextField("EditDiagnosisCode", 10, Wide::Code)), EditDiagnosisText(TextField("EditDiagnosisText", 500, Wide::Page)),

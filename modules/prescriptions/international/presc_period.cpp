@@ -3,9 +3,9 @@
 
 using namespace ui;
 
-TreatmentPeriod::TreatmentPeriod(QWidget *form, Counting counting)
+TreatmentPeriod::TreatmentPeriod(QWidget *form)
     : QObject(form), CalendarFrom(MakeField<TZVDropDownMonthCalendar>("CalendarFrom")), SpinEditPeriod(MakeField<QSpinBox>("SpinEditPeriod")),
-      cmbPeriod(MakeField<QComboBox>("cmbPeriod", {}, Wide::Code)), counting_(counting)
+      cmbPeriod(MakeField<QComboBox>("cmbPeriod", {}, Wide::Code))
 {
     CalendarFrom->SetAllowEmpty(true);
     CalendarFrom->GetCalendar()->SetWeekNumbers(true);
@@ -57,7 +57,7 @@ void TreatmentPeriod::ShowDays(QDate start, int days)
 
 void TreatmentPeriod::ShowStored(QDate start, QDate end)
 {
-    ShowDays(start, start.isValid() && end.isValid() ? int(start.daysTo(end)) + (counting_ == FirstDayCounts) : 0);
+    ShowDays(start, start.isValid() && end.isValid() ? int(start.daysTo(end)) + 1 : 0);
     storedStart_ = start;
     storedEnd_ = end;
 }
@@ -74,7 +74,7 @@ QDate TreatmentPeriod::End() const
     const int count = SpinEditPeriod->value(), unit = cmbPeriod->currentData().toInt();
     return count <= 0          ? QDate()
            : unit == perMonth ? Start().addMonths(count)
-                              : Start().addDays(unit == perWeek ? 7 * count : count - (counting_ == FirstDayCounts));
+                              : Start().addDays(unit == perWeek ? 7 * count : count - 1);
 }
 
 int TreatmentPeriod::Days() const

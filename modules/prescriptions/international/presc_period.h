@@ -7,9 +7,7 @@ class TreatmentPeriod : public QObject {
     Q_OBJECT
 
 public:
-    // A prescription of 14 days ends on the 14th day; a changed dosage holds until 14 days have passed.
-    enum Counting { FirstDayCounts, DaysAfterFirst };
-    TreatmentPeriod(QWidget *form, Counting counting);
+    explicit TreatmentPeriod(QWidget *form);
 
     TZVDropDownMonthCalendar *const CalendarFrom;
     QSpinBox *const SpinEditPeriod;
@@ -29,6 +27,5 @@ signals:
 private:
     void FillPeriodUnits();
 
-    const Counting counting_;
     QDate storedStart_, storedEnd_;                     // until the user changes the length: the fields cannot show every stored one
 };

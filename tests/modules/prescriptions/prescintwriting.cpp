@@ -298,14 +298,13 @@ private slots:
     {
         QTest::addColumn<int>("count");
         QTest::addColumn<QString>("unit");
-        QTest::addColumn<QDate>("written");
-        QTest::addColumn<QDate>("changed");
-        QTest::newRow("day") << 1 << "Day" << QDate(2024, 3, 1) << QDate(2024, 3, 2);
-        QTest::newRow("days") << 14 << "Days" << QDate(2024, 3, 14) << QDate(2024, 3, 15);
-        QTest::newRow("half a year") << 180 << "Days" << QDate(2024, 8, 27) << QDate(2024, 8, 28);
-        QTest::newRow("weeks") << 2 << "Weeks" << QDate(2024, 3, 15) << QDate(2024, 3, 15);
-        QTest::newRow("month") << 1 << "Month" << QDate(2024, 4, 1) << QDate(2024, 4, 1);
-        QTest::newRow("no end") << 0 << "" << QDate() << QDate();
+        QTest::addColumn<QDate>("end");
+        QTest::newRow("day") << 1 << "Day" << QDate(2024, 3, 1);
+        QTest::newRow("days") << 14 << "Days" << QDate(2024, 3, 14);
+        QTest::newRow("half a year") << 180 << "Days" << QDate(2024, 8, 27);
+        QTest::newRow("weeks") << 2 << "Weeks" << QDate(2024, 3, 15);
+        QTest::newRow("month") << 1 << "Month" << QDate(2024, 4, 1);
+        QTest::newRow("no end") << 0 << "" << QDate();
     }
     void endDates()
     {
@@ -318,8 +317,8 @@ private slots:
             Number(*frame, "SpinEditPeriod").setValue(count);
             QVERIFY((!count || Type(*frame, "cmbPeriod", unit)) && Type(*frame, "memComment", command) && Trigger(*frame, "btnSave"));
         }
-        QTEST(Stored(1254).endDate, "written");
-        QTEST(desk.Written().at(0).endDate, "changed");
+        QTEST(Stored(1254).endDate, "end");
+        QTEST(desk.Written().at(0).endDate, "end");
     }
 
     void whatIsNotTouchedStays()
