@@ -56,8 +56,15 @@ TZVAddressPersons::TZVAddressPersons()
 void TZVAddressPersons::Load(AddressID address)
 {
     rows = address ? CallBook(&IAddress::GetChildAddresses, address) : CallBook(&IAddress::GetPersons);
+    shown_ = rows;
     ApplyFieldSizesToEdits(rows, this);
     ShowRows();
+}
+
+void TZVAddressPersons::NeedUnchanged(AddressID address) const
+{
+    if (address && rows.HasChanges())
+        shown_.NeedUnchanged(CallBook(&IAddress::GetChildAddresses, address));
 }
 
 void TZVAddressPersons::Store(AddressID address)
@@ -286,6 +293,7 @@ AddressID TZVAddressPropFrame::SaveAddressData()
     if (!addressID && !CheckDuplicates())
         return {};
     const WaitCursor wait;
+    persons_->NeedUnchanged(addressID);
     if (!StoreAddress())
         return {};
     persons_->Store(addressID);

@@ -1,6 +1,7 @@
 #pragma once
 #include "frames/addresses/addressgroup.h"
 #include "frames/rowspage.h"
+#include "frames/shownrows.h"
 
 class TZVCodesGrid;
 
@@ -61,6 +62,7 @@ public:
     TZVAddressPersons();
 
     void Load(AddressID address);
+    void NeedUnchanged(AddressID address) const;        // where the user has changed some: one row would tell of two people
     void Store(AddressID address);
     bool CheckPersonName();                             // else shows the person without a name
     void Enter();                                       // where the keyboard begins
@@ -71,6 +73,7 @@ protected:
 private:
     QPushButton *const btnNew, *const btnDelete;
     QGroupBox *grpPerson_;
+    ShownRows shown_;
 };
 
 // Edits an address of the address book: itself, its persons, its codes, the messages it takes and what it is used for.

@@ -101,6 +101,18 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(FacadeError, editor.frame.SaveAddressData());
     }
 
+    // A colleague gives the place to somebody else, who would get the phone that is typed here.
+    void noPersonGetsThePhoneOfAnother()
+    {
+        Editor editor("anna", 1);
+        QVERIFY(Type(editor.Page(0), "edtAddress2", "Hus B") && Type(editor.Page(1), "edtMobilePhone", "070-1"));
+        editor.clinic.Run("UPDATE AddressPerson SET Name = 'Per Lund' WHERE AddressID = 1");
+        QVERIFY_THROWS_EXCEPTION(FacadeError, editor.frame.SaveAddressData());
+        QCOMPARE(editor.Row("SELECT COUNT(*) FROM Address a JOIN AddressPerson p ON p.AddressID = a.AddressID WHERE a.Address2 = 'Hus B' OR p.MobilePhone = '070-1'"), "0");
+        editor.frame.LoadAddress();
+        QVERIFY(Type(editor.Page(1), "edtMobilePhone", "070-1") && editor.frame.SaveAddressData());
+    }
+
     void messagesAndUsesAreForAdministrators()
     {
         Editor editor("nils", 2);
