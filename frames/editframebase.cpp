@@ -39,7 +39,7 @@ void EditFrameBase::FocusFirstField(QWidget *from)
 
 void EditFrameBase::SaveAndClose()
 {
-    if (Save())
+    if (SaveUnlessOvertaken())
         CloseFrame();
 }
 
@@ -47,7 +47,7 @@ void EditFrameBase::SignAndClose(const std::function<void()> &signStored)
 {
     if (IsNew() || IsEdited() || IsToGoOut() || !signStored) {          // without signStored_ only a save can sign
         const QScopedValueRollback signing(signStored_, &signStored);   // so that a later save does not sign
-        if (!Save())
+        if (!SaveUnlessOvertaken())
             return;
     } else if (!SearchField::MayBeLeft(this)) {
         return;

@@ -429,7 +429,7 @@ bool TZVFramesetContainer::AskSaveEditingFrames()
         question.replace(question.indexOf("%s"), 2, module);
         switch (MessageDlgDefault(question, mtConfirmation, mbYes | mbNo | mbCancel)) {
         case mrYes:
-            if (!frame->Save())
+            if (!frame->SaveUnlessOvertaken())
                 return true;
             break;
         case mrNo:

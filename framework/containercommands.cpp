@@ -56,7 +56,7 @@ TZVFrame *TZVFramesetContainer::FindOpenFrame(const TZVOpenModuleCommand &comman
 {
     for (TZVFrame *const frame : GetFrames())
         if (frame->GetModuleID() == command.GetModuleID() && SameKind(frame->frameKind) == SameKind(command.GetFrameKind())
-            && frame->MatchesCommand(command.param))
+            && !frame->IsOvertaken() && frame->MatchesCommand(command.param))
             return frame;
     return nullptr;
 }

@@ -4,6 +4,7 @@
 #include "controls/textfield.h"
 #include "core/base/guarded.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/errors.h"
 #include "core/session/party.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/customsettings.h"
@@ -137,6 +138,20 @@ bool TZVFrame::Save()
     if (viewState == vsNew && IsCaseBookModule(GetModuleID()) && GetParty())
         GetParty()->CheckDateChoice();
     return false;
+}
+
+// Who had to close this before he opens it again could take one field along in the clipboard, and of a drawing nothing.
+bool TZVFrame::SaveUnlessOvertaken()
+{
+    try {
+        return Save();
+    } catch (const FacadeError &error) {
+        if (error.Number() != erModifyNotLastVersion)
+            throw;
+        overtaken_ = true;
+        throw FacadeError::RowChanged(tr("Somebody else has changed this since you opened it, so it was not saved. Open it again: "
+                                         "this page stays open beside it, so that you can copy what you have written here."));
+    }
 }
 
 void TZVFrame::SetState(bool &state, bool on)

@@ -39,6 +39,8 @@ public:
     virtual void DataSaved();
     virtual bool HasUnsavedChanges() const;
     virtual bool Save();                // overrides call it first, ignore its answer, and answer true when all is stored
+    bool SaveUnlessOvertaken();                 // what the user's commands call in place of Save
+    bool IsOvertaken() const { return overtaken_; }         // a colleague was faster: what is shown here opens anew beside this frame
 
     // Commands of the container for this frame. All but Split are offered only after the frame has said that it can.
     void SetCanPrint(bool on) { SetState(canPrint_, on); }
@@ -103,6 +105,6 @@ private:
 
     QString commandParams_;
     ShownSettings shownSettings_;
-    bool modified_ = false, initialised_ = false, hasFocus_ = false;
+    bool modified_ = false, initialised_ = false, hasFocus_ = false, overtaken_ = false;
     bool canPrint_ = false, canRefresh_ = false, canSplit_ = true, canCopyLink_ = false, canPasteLink_ = false;
 };

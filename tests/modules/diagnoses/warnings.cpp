@@ -408,6 +408,25 @@ private slots:
         QTRY_COMPARE(view->findChild<QWidget *>("lblSign")->property("text").toString(), "Deleted");
     }
 
+    // The clipboard has room for one field only.
+    void whatAColleagueHasChangedOpensBesideThePageThatWasRefused()
+    {
+        CaseBooks desk;
+        const DataRowID id = desk.clinic.Add(30, {{"Text", "Penicillin"}}, 516);
+        const QString command = "miWarning;mcEdit;vsEdit:" + QString::number(id.value) + ':';
+        auto *const refused = desk.Open<TfrmWarningEdit>(command);
+        QVERIFY(Type(*refused, "edtText", "Latex") && Type(*refused, "memComment", "Svullnad") && desk.Open<TfrmWarningEdit>(command) == refused);
+        Recordset row = desk.clinic.Load(30, id);
+        row.Set("Text", "Nickel");
+        row.Post();
+        CreateDataRowFacade(desk.clinic.server.Class(30).classID, "localhost")->SaveDataRows(desk.clinic.Login("karin"), row);
+        QVERIFY_THROWS_EXCEPTION(FacadeError, refused->SaveUnlessOvertaken());
+
+        auto *const newest = desk.Open<TfrmWarningEdit>(command);
+        QVERIFY(newest != refused && newest->findChild<QLineEdit *>("edtText")->text() == "Nickel" && refused->HasUnsavedChanges());
+        QVERIFY(Type(*newest, "edtText", "Nickel, latex") && newest->SaveUnlessOvertaken());
+    }
+
     void ofACopyAtTheWrongPatientTheUserIsAskedOnce()
     {
         CaseBooks desk;
