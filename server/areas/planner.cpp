@@ -422,11 +422,14 @@ public:
     {
         Call call(store, ticket, miPlanner);
         const DateTime today = call.now.Day();
-        const Condition where = !patient ? InColumn(user, 0).And(Touching(today, today))
-            : Condition{"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ?) AND t.AppStop >= ?",
-                        {SqlValue::List(RegistrationsOf(store, patient)), today}};
+        Condition where = InColumn(user, 0).And(Touching(today, today));
+        if (patient) {
+            const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));
+            where = {"t.TmItemID IN (SELECT y.TmItemID FROM TmItemPatient y WHERE y.PatientID IN ?) AND t.AppStop >= ? UNION ALL SELECT w.TmWItemID, w.TmWItemVersion "
+                     "FROM TmWItemPatient y JOIN TmWItem w ON w.TmWItemID = y.TmWItemID AND w.TmWItemVersion = y.TmWItemVersion WHERE y.PatientID IN ?", {his, today, his}};
+        }
         QString state;
-        for (Recordset items = store.Read("SELECT t.TmItemID, t.TmItemVersion FROM TmItem t WHERE " + where.text + " ORDER BY t.TmItemID", where.values);
+        for (Recordset items = store.Read("SELECT t.TmItemID, t.TmItemVersion FROM TmItem t WHERE " + where.text + " ORDER BY 1", where.values);
              !items.Eof(); items.Next())
             state += items.Text(0) + items.Text(1);
         return state;

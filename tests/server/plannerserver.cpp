@@ -412,7 +412,9 @@ private slots:
         patients.Append();
         patients.Set("PatientID", 519);         // his second registration
         patients.Post();
+        const QString state = c.book->GetBookingState(c.anna, PatientID(516), {});
         c.lists->SaveWaitingItem(c.anna, place, patients, links);
+        QVERIFY(c.book->GetBookingState(c.anna, PatientID(516), {}) != state);         // whoever has his casebook open sees it
         QCOMPARE(summary(), "3/0");
         QCOMPARE(c.lists->GetWaitingList(c.anna, 7).RecordCount(), 4);
         QVERIFY(c.lists->GetPatientWaitings(c.anna, PatientID(516), north, false, false).IsEmpty());
