@@ -8,17 +8,29 @@ TfrmSummaryEdit::TfrmSummaryEdit(QWidget *parent) : RecordEdit(parent, tr("New s
 }
 
 // Two summaries would contradict each other: the unit goes on with the one it has.
+bool TfrmSummaryEdit::IsFirst()
+{
+    for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
+        if (Module().IsOfUnit(summary)) {
+            if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"),
+                                  mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
+                OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
+            return false;
+        }
+    return true;
+}
+
 void TfrmSummaryEdit::InitFrame()
 {
-    if (viewState != vsEdit)
-        for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
-            if (Module().IsOfUnit(summary)) {
-                if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"),
-                                      mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
-                    OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
-                return CloseFrame();
-            }
+    if (viewState != vsEdit && !IsFirst())
+        return CloseFrame();
     RecordEdit::InitFrame();
+}
+
+// A colleague may have begun one since. What was written here stays beside that.
+bool TfrmSummaryEdit::MayBeSaved()
+{
+    return RecordEdit::MayBeSaved() && (!IsNew() || IsFirst());
 }
 
 // A changed summary is of the day and the person of the last change.

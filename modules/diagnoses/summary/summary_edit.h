@@ -11,4 +11,8 @@ public:
 
 protected:
     void Prepare(RecordRows &opened) override;
+    bool MayBeSaved() override;
+
+private:
+    bool IsFirst();
 };

@@ -44,6 +44,20 @@ private slots:
         QVERIFY(stored.Text("Text").endsWith("\r\nHar ledsagare."));
     }
 
+    void whatAColleagueHasBegunOpensBesideOnesOwn()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const own = desk.Open<TfrmSummaryEdit>(editor);
+        QVERIFY(Type(*own, "EdtText", "Diabetes"));
+        desk.clinic.Add(100, {{"Text", "Hypertoni"}}, 515);
+        const Answers answers{mrYes};
+        QVERIFY(!own->Save());
+        QApplication::processEvents();
+        QVERIFY(answers.texts.size() == 1 && desk.active->GetActiveFrame() != own && own->HasUnsavedChanges());
+        QCOMPARE(desk.active->GetActiveFrame()->findChild<QPlainTextEdit *>("EdtText")->toPlainText(), "Hypertoni");
+    }
+
     void isReadWithItsText()
     {
         struct Entry : IDataRow {
