@@ -4,7 +4,7 @@ INameValue CoEdifactCodes::Create()
 {
     return {{"", " "},
             {tr("Additional order, results completed"), "ACO"},
-            {tr("Order results completed"), "CO"},
+            {tr("Order results completed"), completed},
             {tr("Order results completed, preliminary"), "PCO"},
             {tr("Information not available"), "NA"},
             {tr("Partial results"), "PA"},

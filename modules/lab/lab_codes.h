@@ -8,6 +8,7 @@
 struct CoEdifactCodes {
     Q_DECLARE_TR_FUNCTIONS(CoEdifactCodes)
 public:
+    static constexpr char completed[] = "CO";
     static INameValue Create();
     static QString TextOf(const QString &stored) { return Create().GetNameOfValue(stored.trimmed()); }
 };

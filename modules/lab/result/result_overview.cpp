@@ -131,7 +131,9 @@ void TfrmLabResultOverView::Look(const Result &result, TZVTreeListRow &row)
     from->SetCanCheck(false);
     from->SetEnabled(row.GetEnabled());
     from->GetCell(colTitle)->SetText(tr("Result from") + ' ' + result.addressName);
-    from->GetCell(colComment)->SetText(result.observersComment);
+    // Values that the laboratory has taken back would read as if it had told them once more.
+    const QString state = result.status.trimmed() == CoEdifactCodes::completed ? QString() : CoEdifactCodes::TextOf(result.status);
+    from->GetCell(colComment)->SetText(JoinFilled({state, result.observersComment}, ". "));
 }
 
 void TfrmLabResultOverView::LoadAnalyses(TZVTreeListRow &sample)
@@ -152,7 +154,7 @@ void TfrmLabResultOverView::LoadAnalyses(TZVTreeListRow &sample)
         row->GetCell(colValue)->SetText(JoinFilled({analysis.result, analysis.unit}, " "));
         row->GetCell(colRange)->SetText(analysis.range);
         row->GetCell(colAttached)->SetImageIndex(analysis.resultExtID ? lpExternalResult : -1);
-        row->GetCell(colComment)->SetText(analysis.analysisComment);
+        row->GetCell(colComment)->SetText(JoinFilled({analysis.StatusRemark(), analysis.analysisComment}, ". "));
     }
 }
 

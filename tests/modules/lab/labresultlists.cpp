@@ -102,6 +102,18 @@ private slots:
         QCOMPARE(list.GetCheckedCount(), 0);
     }
 
+    void aSampleSaysWhatTheLaboratoryHasTakenBack()
+    {
+        Desk desk;
+        desk.Set("LabResult", "Status", glucoseResult, "D");
+        desk.Set("LabResultAnalysis", "Status", creatinineResult, "P");
+        auto &overview = desk.Results();
+        overview.findChild<QRadioButton *>("rdoSample")->setChecked(true);
+        const QString all = Texts(*overview.TreeList, {2, 4, 10}).join('|');
+        QVERIFY2(all.contains("Result from North Lab Delete previously transmitted observation|*P-Glucose"), qPrintable(all));
+        QVERIFY2(all.contains("µmol/l Preliminary results") && !all.contains("completed"), qPrintable(all));
+    }
+
     void tickedResultsArePrintedAndDeleted()
     {
         Desk desk;
