@@ -109,8 +109,9 @@ void OverTimeFrame::ShowSelection(QLayout *more)
 void OverTimeFrame::InitFrame()
 {
     const OverTimeSettings settings(GetModuleID());
-    ZVDropDownFrom->SetDate(settings.GetGridStartFrom() > 0 ? Today().AddMonths(-settings.GetGridStartFrom()) : EmptyDate);
     TZVSlideFrame::InitFrame();
+    // Told as if the user had chosen it: an analysis without values in these months would pass for one that was never made.
+    ZVDropDownFrom->SetDate(settings.GetGridStartFrom() > 0 ? Today().AddMonths(-settings.GetGridStartFrom()) : EmptyDate);
     {
         const Busy busy(this);
         FillTemplateList(settings.GetTemplatesPrechoosen(GetParty()->GetCaseBookID()));

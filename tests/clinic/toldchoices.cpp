@@ -165,9 +165,11 @@ private slots:
         });
         QVERIFY2(unread.isEmpty(), qPrintable(unread.join('\n')));
         QVERIFY2(untold.isEmpty(), qPrintable(untold.join('\n')));
-        // What stands there always is overlooked, but for whose records they are, and for tables that are still empty.
+        // What stands there always is overlooked, but for whose records they are, for tables that are still empty, and for values that begin a year ago: what
+        // was measured before would pass for never measured.
         QCOMPARE(proposed.join('\n'), "TfrmSickLeaveLvOverViewUser: Show mine\nTfrmDocWatchOverView: Responsible for tracking: Anna Berg\n"
-                                      "TfrmStatusTable of a patient: Templates: -\nTfrmTimeSerieOverView of a patient: Templates: -");
+                                      "TfrmStatusTable of a patient: Templates: -; From: 2023-06-15\n"
+                                      "TfrmTimeSerieOverView of a patient: Templates: -; From: 2023-06-15");
         QVERIFY2(count > 60, qPrintable(QString::number(count)));
     }
 
