@@ -376,8 +376,9 @@ public:
         Call call(store, ticket, miLab);
         SqlValues values;
         const QString select = "SELECT s.SampleTime, t.Analysis, " + Valid("t.Result") + " AS Result:text25, " + Valid("t.Unit") + " AS Unit:text25, "
-                               "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' END "
-                               "AS Changes:text3, r.DataRowID, CASE WHEN " + Valid("t.Pathological") + " = 1 THEN 1 ELSE 0 END AS IsMarked:int, "
+                               "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' "
+                               "WHEN TRIM(t.Status) IN ('P', 'U') THEN TRIM(t.Status) END AS Changes:text3, r.DataRowID, "
+                               "CASE WHEN " + Valid("t.Pathological") + " = 1 THEN 1 ELSE 0 END AS IsMarked:int, "
                                + labDate + " AS ItemDate:time, " + LabObservation() + ValuesOf(call, patient, caseBook, values)
                                + " ORDER BY ItemDate DESC NULLS LAST LIMIT ?";
         // Values that the laboratory has corrected or taken back since are left out, so more are read than wanted, until there are enough.

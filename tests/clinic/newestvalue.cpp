@@ -105,7 +105,7 @@ private slots:
             auto *const grid = mini->findChild<TZVMiniStringGrid *>();
             for (int row = 0; row < grid->GetRowCount(); ++row)
                 if (const QString text = grid->GetText(2, row); text.contains("P-Kreatinin "))
-                    seen << text.section(' ', -1);
+                    seen << text.section("P-Kreatinin ", 1).section(' ', 0, 0);
             QCOMPARE(seen.join(' '), newestFirst);
 
             auto &list = *desk.Open<TfrmLabResultOverView>("miLab;mcOverView;vsNone:-1:Results|True");

@@ -97,6 +97,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.moment = values.Date("Moment");
         item.place = values.Int("Place");
         item.isPreliminary = values.Bool("Preliminary");
+        item.shown.hasComment |= item.isPreliminary;        // "no growth" of the first day must not pass for the answer
         item.isWithdrawn = values.Bool("Withdrawn");
         if (item.isWithdrawn)
             item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
@@ -243,8 +244,10 @@ QString TfrmTimeSerieOverView::HintOf(const ValueTable::Value &value) const
         lines.last() += ", (" + item.range + ')';
     if (value.hasMore)
         lines << tr("More... See attachement");
-    if (item.IsReplaced())
-        lines << tr("(replaced)");
+    for (const auto &[applies, state] : {std::pair(item.isPreliminary, tr("(preliminary)")), {item.IsReplaced(), tr("(replaced)")},
+                                         {item.isWithdrawn, tr("(withdrawn)")}})
+        if (applies)
+            lines << state;
     if (item.shown.isMarked)
         lines << tr("Pathological");
     lines << tr("Date:") + ' ' + DateToDisplayString(false, value.date) + (HasTime(value.date) ? ' ' + TimeToShortString(value.date) : QString());

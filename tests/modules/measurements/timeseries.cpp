@@ -139,6 +139,11 @@ private slots:
         const ValueTable &table = frame->StrGrid->Table();
         QCOMPARE(Names(table), "Diabetes|Glukos|Vikt|Dos");
         QCOMPARE(table.At(2, 11)->text + '|' + table.At(3, 11)->text, "81,5|1 tablett. Vid behov");
+        QString hints;
+        for (int column = 0; column < int(table.columns.size()); ++column)
+            if (const ValueTable::Value *const value = table.At(1, column); value && value->text == "5,6" && value->hasComment)
+                hints = frame->StrGrid->HintOf(*value);
+        QVERIFY2(hints.contains("(preliminary)"), qPrintable(hints));
         Answers answers{mrYes, mrYes};
         TestPrinter::Confirm();
         frame->Print();
