@@ -191,6 +191,7 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
         if (const QString comment = blood.Text("Comment"); !comment.isEmpty())
             bloodComments << (blood.RecordCount() > 1 ? infections.last() + ": " + comment : comment);
     }
+    const bool isPregnant = !Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "P").IsEmpty();       // the message says it, too
     const auto is = [](const QVariant &value) { return [value](const O &) { return value; }; };
     const QList<PrintField<O>> ofCard{
         {"Anamnesis", FieldType::Memo, 0, is(order.anamnesis)},
@@ -201,6 +202,7 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
         {"Address2", FieldType::String, 50, is(lab.address2)},
         {"ZipCode", FieldType::String, 10, is(lab.zipCode)},
         {"City", FieldType::String, 50, is(lab.city)},
+        {"Pregnant", FieldType::Boolean, 0, is(isPregnant)},
         {"ContBlood", FieldType::Boolean, 0, is(!infections.isEmpty())},
         {"ContBloodText", FieldType::Memo, 0, is(infections.join("\r\n"))},
         {"ContBloodComment", FieldType::Memo, 0, is(bloodComments.join("\r\n"))},

@@ -321,8 +321,8 @@ private slots:
         QVERIFY(!xml.contains("EndDate"));
         QCOMPARE(sent.AdditionalInfo().Items(0).Value(), "False");
         QCOMPARE(sent.Analysis().Items(1).AnalysisCode() + sent.Analysis().Items(1).LocationCode(), "4005VEN");
-        for (const char *const text : {"Nilsson, Maria", "Urgent", "2024-06-17 07:30", "B-Hb 4005 Blod Ven", "Fasting: No", "Järn <100 mg> from 2024-05-01",
-                                       "MVC Norr, 111 11", "Reply to Karin Ek", "Yrsel & trötthet"})
+        for (const char *const text : {"Nilsson, Maria", "Pregnancy Yes", "Urgent", "2024-06-17 07:30", "B-Hb 4005 Blod Ven", "Fasting: No",
+                                       "Järn <100 mg> from 2024-05-01", "MVC Norr, 111 11", "Reply to Karin Ek", "Yrsel & trötthet"})
             QVERIFY2(printer.words.contains(text), text);
         QVERIFY(Preview(desk, id).contains("Sent: The message waits in the outbox (2024-06-15 08:05)"));
 
