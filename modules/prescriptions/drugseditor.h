@@ -65,6 +65,7 @@ protected:
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }        // so of two renewals the list needs one
     virtual QList<PrescEntry> TakenOff() const { return {}; }           // the drugs that the stored form has, and this one no more or otherwise
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
+    bool Agrees(const DrugLine &line, const std::function<bool()> &ask);       // which is in front meanwhile
     virtual bool IsGivenOut() const { return false; }   // the form that is edited: the pharmacy, or the patient on paper, goes on with it as it was opened
     virtual ListChange ChangeOfList(const DrugLine &line) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
@@ -84,7 +85,6 @@ protected:
 
 private:
     void AddCopies();
-    bool Agrees(const DrugLine &line, const std::function<bool()> &ask);
     bool MayTakePlace();                                // asks which renewals do not: they are beside the former drug. False: the user has given up
     bool MayReplaceDosage(const DrugLine &line);
     void Store();

@@ -170,15 +170,11 @@ bool FormLine::Validate(TMsgDlgType kind)
     return faults.isEmpty() && MayBeginUntold();
 }
 
-// Of a course in several steps the patient would take all from today.
 bool FormLine::MayBeginUntold() const
 {
     QWidget *const dosage = StartTeller();
     const QDate start = DateOf(CalendarFrom);
-    const QString told = start.toString(Qt::ISODate);       // the pharmacy may have other dates than this desk
-    if (!dosage || !OnForm() || Origin == loFormLine || start <= std::max(startDate, Today().ToQDate()) || FieldText(dosage).contains(told)
-        || IsOnPurpose({tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(DisplayName(), told),
-                        tr("Do you want to save all the same?")}))
+    if (!dosage || !OnForm() || Origin == loFormLine || start <= startDate || ::MayBeginUntold(DisplayName(), start, FieldText(dosage)))
         return true;
     dosage->setFocus();
     return false;

@@ -250,6 +250,10 @@ bool TfrmPrescEdit::AskForOutput()
 {
     ProposePaper();                     // it names the prescriber, who may have been chosen just now
     outputs_->AskAgain(tr("Would you like to send modified prescription?"), tr("Do you wish to resend this version?"));
+    for (const Line *const line : outputs_->Sends() ? Lines() : QList<Line *>())
+        if (const PrescInt drug = line->Drug(); !drug.external
+            && !Agrees(*line, [&] { return MayBeginUntold(line->DisplayName(), drug.startDate, drug.dosage); }))
+            return false;
     return IsNew() || MayGoOnWith(lines_, false);
 }
 

@@ -598,6 +598,19 @@ private slots:
         }
     }
 
+    // The message has the dosage alone: the patient would take it from today.
+    void whoSendsADrugThatBeginsLaterIsAsked()
+    {
+        Desk desk;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2"));
+        QVERIFY(Type(LineInFront(*editor), "CalendarFrom", "2024-07-01") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend"));
+        const Answers answers{mrNo};
+        Trigger(*editor, "btnSave");
+        QVERIFY2(answers.texts.join('|').contains("begins 2024-07-01: the date has to stand in the dosage"), qPrintable(answers.texts.join('|')));
+        QVERIFY(desk.Written().empty() && !desk.Sent());
+    }
+
     void aDrugFromAnotherClinicLeavesWhenItIsRenewedHere()
     {
         Desk desk;
