@@ -23,5 +23,5 @@ inline bool SearchRegister(QWidget &editor, const QString &text)         // and 
 
 inline bool PrescribeArticle(QWidget &editor, const QString &name)
 {
-    return SearchRegister(editor, name) && Trigger(editor, "btnPrescribe");
+    return SearchRegister(editor, name) && Trigger(editor, "btnPrescribe") && Type(LineInFront(editor), "edtDosage", "1x1");
 }

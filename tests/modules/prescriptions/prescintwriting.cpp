@@ -201,7 +201,7 @@ private slots:
         QFETCH(QString, field);
         QFETCH(QString, text);
         Desk desk;
-        const Answers answers{mrYes};           // the stored dosage follows the form
+        const Answers answers{mrYes, mrYes};           // the dosage follows the form
         for (const bool isNew : {true, false}) {
             auto *const editor = desk.Open<TfrmPrescEdit>(isNew ? newPrescInt : Editor(1251));
             QVERIFY(!isNew || PrescribeArticle(*editor, "Kardprov"));
@@ -375,7 +375,7 @@ private slots:
         auto *editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         QVERIFY(PrescribeArticle(*editor, "Lipiprov") && Trigger(LineInFront(*editor), "CheckExternal") && !Trigger(*editor, "cbPrint"));
         QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2") && Trigger(LineInFront(*editor), "btnDDDcalc"));
-        QVERIFY(Trigger(*editor, "btnNew") && Type(LineInFront(*editor), "edtName", "Salva <mild> & söt")
+        QVERIFY(Trigger(*editor, "btnNew") && Type(LineInFront(*editor), "edtName", "Salva <mild> & söt") && Type(LineInFront(*editor), "memDosage", "Tunt")
                 && Type(LineInFront(*editor), "EditDiagnosisText", "Eksem") && Type(LineInFront(*editor), "memComment", "Glömmer ofta"));
         QVERIFY(!Trigger(*editor, "cbSend") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
         TestPrinter::Confirm();
@@ -391,7 +391,7 @@ private slots:
         for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter", "50 Days", "Salva <mild> & söt"})
             QVERIFY2(printer.words.contains(text), text);
         QVERIFY(!printer.words.contains("Lipiprov") && !printer.words.contains("Glömmer"));
-        QVERIFY2(desk.LastMessage().contains("<Name>Salva &lt;mild&gt; &amp; söt</Name><Quantity>0</Quantity><Substitute>false</Substitute><Iteration>1</Iteration>"
+        QVERIFY2(desk.LastMessage().contains("<Name>Salva &lt;mild&gt; &amp; söt</Name><Dosage>Tunt</Dosage><Quantity>0</Quantity><Substitute>false</Substitute><Iteration>1</Iteration>"
                                              "<Reimbursment>0</Reimbursment><Diagnosis><Name>Eksem</Name></Diagnosis></ZRKPrescriptionInt>"), qPrintable(desk.LastMessage()));
         QTRY_COMPARE(announced.count("<Prescription>"), 3);
         QCOMPARE(std::tuple(announced.count("<DrugID>"), announced.count("<PackageID>")), std::tuple(2, 2));
@@ -598,8 +598,8 @@ private slots:
         }
     }
 
-    // The message has the dosage alone: the patient would take it from today.
-    void whoSendsADrugThatBeginsLaterIsAsked()
+    // The message has the dosage alone: the patient would take it from today, or as he likes.
+    void whoSendsADrugThatBeginsLaterOrHasNoDosageIsAsked()
     {
         Desk desk;
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
@@ -608,6 +608,10 @@ private slots:
         const Answers answers{mrNo};
         Trigger(*editor, "btnSave");
         QVERIFY2(answers.texts.join('|').contains("begins 2024-07-01: the date has to stand in the dosage"), qPrintable(answers.texts.join('|')));
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "") && Type(LineInFront(*editor), "memDosage", ""));
+        const Answers withoutDosage{mrNo};
+        Trigger(*editor, "btnSave");
+        QVERIFY2(withoutDosage.texts.join('|').startsWith("The pharmacy is told no dosage of Kardprov"), qPrintable(withoutDosage.texts.join('|')));
         QVERIFY(desk.Written().empty() && !desk.Sent());
     }
 
