@@ -183,6 +183,7 @@ void TfrmDocumentEdit::LoadDocument()
         document.validated = "U";
         document.priority.clear();
         document.evaluationComment.clear();
+        document.comment.clear();       // it would leave again, from a page that is not in front
         OfferPrivate(*this, document.isPrivate);
     }
     StartHeader();

@@ -224,6 +224,7 @@ private slots:
         order.findChild<QLineEdit *>("EditKreaValue")->setText("40");
         for (const char *const date : {"DatePicker", "DateLastMenstruation", "DateKreatinin"})
             order.findChild<TZVDropDownMonthCalendar *>(date)->SetDate(Today().AddDays(-365));
+        desk.editor->findChild<TDocHeader *>()->findChild<QPlainTextEdit *>("memComment")->setPlainText("Gravid, vecka 14");
         Answers anyway{mrYes, mrOk, mrYes};         // an old creatinine; it has not been sent
         QVERIFY(desk.editor->Save());
         desk.editor->CloseFrame();
@@ -234,7 +235,7 @@ private slots:
         const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
         const auto patient = sent.PatientInfo();
         QVERIFY(sent.QuestionAtIssue() == "Fraktur?" && sent.RequestedExamination().Items(0).Name() == "Handled" && patient.Pregnant());
-        QVERIFY(!sent.Urgent() && !sent.HasChild("RequestedExaminationDate"));
+        QVERIFY(!sent.Urgent() && !sent.HasChild("RequestedExaminationDate") && !sent.HasChild("Comment"));
         for (const char *const former : {"Weight", "LastMenstruation", "Creatinin"})
             QVERIFY2(!patient.HasChild(former), former);
     }
