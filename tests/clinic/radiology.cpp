@@ -199,6 +199,25 @@ private slots:
         QVERIFY(Text(desk.View(desk.Newest())).contains("Pregnant: True"));
     }
 
+    void whoIsKnownToBePregnantSinceIsNotLeftOutUnasked()
+    {
+        Desk desk(maria);
+        const Answers anyway{mrYes};
+        const auto setPregnant = [&](bool on) {
+            desk.clinic.Run("UPDATE DataRow SET Deleted = ? WHERE DataRowID IN (SELECT DataRowID FROM Attention WHERE Category = 'P')", {!on});
+        };
+        setPregnant(false);
+        desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), "TemplateId|6"));
+        desk.editor->SetAddressID(radiologyUnit);
+        QVERIFY(Pick(*desk.editor->findChild<TZVRadiologyOrder1 *>(), "Handled") && desk.editor->Save());
+        desk.editor->CloseFrame();
+        setPregnant(true);
+        desk.Edit<TZVRadiologyOrder1>(desk.Newest());
+        const Answers no{mrNo};
+        QVERIFY(Trigger(*desk.editor, "cbSend") && !desk.editor->Save());
+        QVERIFY2(no.texts.join('|').contains("\"Pregnant\" is not ticked"), qPrintable(no.texts.join('|')));
+    }
+
     void anExaminationThatWasSearchedForIsNotMissingUnheard()
     {
         Desk desk(maria);

@@ -184,6 +184,10 @@ bool TZVRadiologyOrder1::CheckMandatoryFields()
             missing << tr("Examination %1. Creatinin date older than %2 days").arg(item.name, QString::number(item.maxCreatininAge));
         note(item.requiredLengthWeight && !(cxSpinLength->value() > 0 && cxSpinWeight->value() > 0), tr("Length and Weight required"));
     }
+    // It may be known only since the order was written.
+    note(CheckPregnant->isEnabled() && !CheckPregnant->isChecked()
+             && !AskOfPatient(Party(), &IDocument::GetLatestPatientValue, EmptyDate, IDocument::pvPregnancy).IsEmpty(),
+         tr("The patient has the attention \"Pregnancy\", but \"Pregnant\" is not ticked"));
     if (missing.isEmpty()
         || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation,
                              mbYes | mbNo, {}, mbNo) == mrYes)
