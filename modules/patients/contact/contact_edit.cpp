@@ -133,6 +133,7 @@ TZVContactNew::TZVContactNew(QWidget *caseBook, const Recordset &types)
         if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             choose();
     });
+    rows->installEventFilter(this);
     on(types_->cbxRemember, &QCheckBox::clicked, rows, [rows] { rows->setFocus(); });       // where Enter takes the type
     on(type_, &TZVEditDropDown::PopUp, this, [this] { types_->SelectTerm(termID_); });          // the list was left at another one
     on(btnSave, &QPushButton::clicked, this, [this] { Confirm(false); });
@@ -154,6 +155,18 @@ bool TZVContactNew::Save()
     if (!termID_)
         return AskForType(type_);
     Confirm(false);
+    return true;
+}
+
+// Tab takes the type as Enter does, and leads to the comment: the blanks of what is written there would set the tick below the list.
+bool TZVContactNew::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent *>(event)->key() != Qt::Key_Tab)
+        return TZVToolFrame::eventFilter(watched, event);
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+    QCoreApplication::sendEvent(watched, &enter);
+    type_->GetPopUp()->ClosePopUp();            // no type was selected
+    memComment->setFocus();
     return true;
 }
 

@@ -46,6 +46,7 @@ public:
     void SaveWithRecord();              // what was chosen, or commented; fails without a message, which would take the next words
 
 protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void EscapePressed(bool &handled) override { handled = true, GiveUp(); }
 

@@ -267,6 +267,7 @@ private slots:
         add("left by Esc", visit, {passed, emptied}, "");
         add("left by Esc, without a standard", 0, {passed, emptied}, "");
         add("chosen", 0, {taken("Telefon")}, "Telefon:");
+        add("chosen by Tab", 0, {[](QWidget &reminder) { PassBy(reminder, "Telefon"), Leave(reminder, Qt::Key_Tab); }}, "Telefon:");
         add("the standard is chosen", visit, {taken("Besök")}, "Besök:");
         add("chosen, and the comment deleted", visit, {taken("Telefon"), emptied}, "Telefon:");
         add("chosen, and another one passed", 0, {taken("Brev"), passed}, "Brev:");
