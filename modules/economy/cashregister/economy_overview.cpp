@@ -509,8 +509,10 @@ void TfrmeconomyOverView::Escape()
 void TfrmeconomyOverView::EscapePressed(bool &handled)
 {
     handled = PageControl1->currentIndex() == NewPaymentPage;
-    if (handled)
-        Escape();
+    if (!handled)
+        return;
+    FocusStartControl();                // from the pending articles, too
+    Escape();
 }
 
 void TfrmeconomyOverView::PageControl1Change()

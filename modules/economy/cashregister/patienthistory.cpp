@@ -239,6 +239,7 @@ QWidget *EcPatientArea::PendingPage()
     list->AddColumn(tr("Init"), 26);
     list->AddColumn(tr("Company"), 15);
     list->SubTreeList->SetSortByHeader(false);
+    list->SubTreeList->SetIncSearch(1);         // or Enter takes what is pending when the number of another article was typed
     RichViewPreviewPendingArticle = new TRichView;
     RichViewPreviewPendingArticle->setObjectName("RichViewPreviewPendingArticle");
     ZVPreViewSlidePendingArticle = new TZVPreViewSlide(RichViewPreviewPendingArticle);

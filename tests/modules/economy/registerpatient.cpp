@@ -103,6 +103,20 @@ private slots:
         QCOMPARE(list.GetFocusedRow()->GetTag(), third);        // after his own command the keyboard goes on
     }
 
+    // The list has the keyboard when a patient was chosen who has something pending.
+    void whoTypesAnotherArticleDoesNotRegisterWhatIsPending()
+    {
+        RegisterDesk siv;
+        siv.Open(maria);
+        QWidget *const pending = siv.List("ZVTreeListPendingArticle")->SubTreeList;
+        QTest::keyClicks(pending, "101");
+        QTest::keyClick(pending, Qt::Key_Return);
+        QVERIFY(siv.Lines().isEmpty());
+        pending->setFocus();
+        QTest::keyClick(pending, Qt::Key_Escape);
+        QVERIFY(siv.List("cxGridArticle")->isAncestorOf(siv.frame->window()->focusWidget()));
+    }
+
     void nothingIsChangedAtWhoTurnsOutToBeSomebodyElse()
     {
         RegisterDesk siv;
