@@ -287,8 +287,8 @@ bool TfrmPlanerWaitEdit::MatchesCommand(const TZVModuleParamCommand &command)
     const PatientID patient(command.params.GetValue("PatID").toInt());
     const bool hasLinks = command.GetParamText().contains("PasteLink");
     const bool fits = !patient || !frmPatientCards1->Count() || (frmPatientCards1->Count() == 1 && frmPatientCards1->GetPatientID(0) == patient);
-    // Links that cannot be added here get an editor of their own.
-    if (hasLinks ? !fits || (!patient && frmPatientCards1->Count()) : HasLinks())
+    // What is written here is about its patient: another one gets an editor of his own, and so do links that cannot be added.
+    if (!fits || (hasLinks ? !patient && frmPatientCards1->Count() : HasLinks()))
         return false;
     if (patient)
         AddPatient(patient);

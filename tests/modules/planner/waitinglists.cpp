@@ -133,8 +133,8 @@ private slots:
         auto *const editor = desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace);
         QVERIFY(!editor->HasUnsavedChanges());
         auto *const fresh = desk.Open<TfrmPlanerWaitEdit>(create + "512");
-        QCOMPARE(desk.Open<TfrmPlanerWaitEdit>(create + "513"), fresh);
-        QVERIFY(Cards(fresh).Count() == 2 && Cards(editor).Count() == 1);
+        QVERIFY(desk.Open<TfrmPlanerWaitEdit>(create + "513") != fresh);
+        QVERIFY(Cards(fresh).Count() == 1 && Cards(editor).Count() == 1);
         QVERIFY(desk.Open<TfrmPlanerWaitEdit>(edit + QString(karlsPlace).replace("1}", "2}")) != editor);
         QCOMPARE(desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace.toLower()), editor);
 
