@@ -163,12 +163,18 @@ bool SecondClickGuard::DropsKey(const QKeyEvent &event)
         isAtWork_ = false;              // the user has seen what has come up, and asks for what follows
     }
     isUnasked_ &= isAtWork_;
-    // Who writes at a button believes to be in a field: the blank behind the word does not press it.
+    // Who writes at a button believes to be in a field: the blank behind the word does not press it. At a tick that holds for slow writers, too: nobody
+    // would see that "When necessary" was set behind the dosage. After a pause it is meant.
     const bool isWord = typed_.key() > Qt::Key_Space && typed_.key() < Qt::Key_Escape && !(typed_.keyboardModifiers() & ~Qt::ShiftModifier);
-    if (isWord && (isEnter || event.key() == Qt::Key_Space) && qobject_cast<QPushButton *>(focus) && quint32(event.timestamp() - key_.time) < glance)
-        return true;
+    constexpr quint32 pause = 3000;
+    const quint32 since = quint32(event.timestamp() - key_.time);
+    const bool isBlank = event.key() == Qt::Key_Space;
+    const bool isAtTick = focus == typedAt_ && (qobject_cast<QCheckBox *>(focus) || qobject_cast<QRadioButton *>(focus));
+    if (isWord && ((isBlank && isAtTick && since < pause) || ((isBlank || isEnter) && since < glance && qobject_cast<QPushButton *>(focus))))
+        return QApplication::beep(), true;
     if (event.key() != Qt::Key_Alt) {
         typed_ = event.keyCombination();
+        typedAt_ = focus;
         key_ = Press(event.timestamp());
     }
     typedIn_ = focus && focus->parentWidget() ? focus->parentWidget() : focus;

@@ -57,7 +57,7 @@ private:
     static inline QPointer<SecondClickGuard> guard_;
     static inline bool isUnasked_ = false, isAtWork_ = false;
     static inline QElapsedTimer cameUp_;        // since what is unasked can be seen
-    QPointer<QWidget> before_, pressed_, typedIn_;
+    QPointer<QWidget> before_, pressed_, typedIn_, typedAt_;
     QPoint place_;                      // where the mouse was pressed
     Press click_, key_;                 // the last ones
     QKeyCombination typed_;             // that key

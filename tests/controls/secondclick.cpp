@@ -320,6 +320,31 @@ private slots:
         QCOMPARE(counts, (QList<qsizetype>{0, 0, 0, 1}));
     }
 
+    void whoWritesAtATickDoesNotChangeIt()
+    {
+        const SecondClickGuard guard;
+        QWidget form;
+        auto *const tick = new QCheckBox("When necessary", &form), *const next = new QCheckBox("External", &form);
+        next->move(0, 40);
+        form.show();
+        form.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&form));
+        tick->setFocus();
+        const auto press = [&](Qt::Key key) {
+            QTest::qWait(600);          // a slow writer
+            QTest::keyClick(form.windowHandle(), key);
+        };
+        press(Qt::Key_D);
+        press(Qt::Key_Space);
+        QVERIFY(!tick->isChecked());
+        QTest::qWait(3000);             // he has looked up, and means it
+        press(Qt::Key_Space);
+        QVERIFY(tick->isChecked());
+        press(Qt::Key_Tab);
+        press(Qt::Key_Space);
+        QVERIFY(next->isChecked());
+    }
+
     void whoWritesDoesNotAnswerWhatAnOutsideProgramAsks()
     {
         const SecondClickGuard guard;
