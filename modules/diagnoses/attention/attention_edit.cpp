@@ -14,6 +14,7 @@ TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("N
         bind("edtText", tr("&Text:"), &Attention::text, ui::Wide::Page),
         row(bind("lblATC", tr("ATC code:"), &Attention::atcCode, Wide::Code), bind("lblATCDesc", {}, &Attention::atcCodeDesc), btnNewATC, btnRemoveATC),
         bind("memText", tr("C&omment:"), &Attention::comment)));
+    setTabOrder(bind.FieldOf(&Attention::text), bind.FieldOf(&Attention::comment));     // at a button between them the comment would be lost
     on(btnNewATC, &QPushButton::clicked, this, [this] {
         TfrmATC dialog(this);
         dialog.SetServerName(FrameData()->host);

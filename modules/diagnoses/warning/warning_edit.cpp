@@ -18,6 +18,7 @@ TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New w
                                           {"ATCCode", tr("ATC-code"), 56, &Warning::atcCode},
                                           Column<Warning>("ATCCodeDesc", tr("ATC description"), 200, &Warning::atcCodeDesc).AutoWidth()},
                    "btnNewWarning", "btnDeleteWarning")));
+    setTabOrder(bind.FieldOf(&Warning::text), bind.FieldOf(&Warning::comment));         // at a button between them the comment would be lost
     on(btnNewATC, &QPushButton::clicked, this, &TfrmWarningEdit::ChooseATC);
     on(btnRemoveATC, &QPushButton::clicked, this, [this] { SetATC({}, {}); });
 }

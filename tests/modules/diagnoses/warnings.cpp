@@ -90,6 +90,16 @@ private slots:
         QCOMPARE(CoWarning::CreateRemote("localhost")->GetWarningCount(desk.session.ticket, PatientID(515), CaseBookID(7)), 0);
     }
 
+    void whatIsWrittenBehindTabIsTheComment()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        auto *const edit = desk.Open<TfrmWarningEdit>("miWarning;mcNew;vsNew:-1:");
+        edit->findChild<QWidget *>("edtText")->setFocus();
+        QVERIFY(FocusNextField(&desk.window, true));
+        QCOMPARE(desk.window.focusWidget(), edit->findChild<QWidget *>("memComment"));
+    }
+
     // "Tål alla cefalosporiner" alone is the opposite.
     void theLastWordsOfALongOneAreReadEverywhere()
     {
