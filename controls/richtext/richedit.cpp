@@ -473,7 +473,7 @@ void TZVRichViewEdit::keyPressEvent(QKeyEvent *e)
         return e->accept();
     if (e->matches(QKeySequence::Undo))
         return guarded(this, [this] { Undo(); });
-    if (e->matches(QKeySequence::Redo))
+    if (e->matches(QKeySequence::Redo) || e->keyCombination() == (Qt::CTRL | Qt::Key_Y))        // as on other systems; the words would be missing
         return guarded(this, [this] { Redo(); });
     // The engine's own paragraph break drops the styles behind an empty line, and at first does no more than that.
     if (e->matches(QKeySequence::InsertParagraphSeparator) && !isReadOnly())

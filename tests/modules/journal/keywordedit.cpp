@@ -61,7 +61,8 @@ private slots:
         edit.Press("^");
         QCOMPARE(edit.Look(), ":0");
         QVERIFY(!edit.CanUndo());
-        edit.Press("~~~");
+        edit.Press("~~");
+        QTest::keyClick(edit.RichViewEdit, Qt::Key_Y, Qt::ControlModifier);
         QCOMPARE(edit.Look(), "Smärta:1#1103 \\t:0 Lätt:2");
         QVERIFY(!edit.CanRedo());
         QCOMPARE(edit.GetCaretParaPos(), (TParaPos{0, 12}));
