@@ -153,7 +153,7 @@ GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)
 {
     std::vector<Giving> papers;
     std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(papers), [&](const Giving &each) {
-        return isChanged && that(each) && each.record != beside_ && !each.isTaken && !each.hasExpired && Sees(each.record);
+        return isChanged && that(each) && !each.isTaken && !each.hasExpired && Sees(each.record);
     });
     const auto told = [&](const std::function<bool(const Giving &)> &isSo, const std::vector<Giving> &more = {}) {
         return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); }, more);

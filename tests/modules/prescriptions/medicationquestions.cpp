@@ -331,6 +331,8 @@ private:
             return givesPaper_ ? mrYes : mrNo;
         if (question.text.contains("close without") || question.text.contains("same as previous patient"))
             return mrYes;
+        if (question.text.startsWith("Former prescriptions on paper"))          // is no question
+            return mrOk;
         asked_ += '<' + question.text + '>';
         return mrOk;
     }

@@ -1372,9 +1372,10 @@ private slots:
                 });
             QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
             QCOMPARE(GetSent(renewed).open, "");
+            const QString firstPaper = *way == 'P' ? "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-06-14, 1x3).\r\n" : "";
             QCOMPARE(answers.texts.mid(*way == 'P'),
                      QStringList(isFetched ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that."
-                                           : "The prescription of Dolprov 500 mg that waited does not leave any more."));
+                                           : firstPaper + "The prescription of Dolprov 500 mg that waited does not leave any more."));
         }
     }
 
