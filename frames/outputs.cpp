@@ -103,7 +103,7 @@ QString Sent::WhoSends(const QString &first) const
         const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
         const QString drugs = lastLeft ? Outputs::tr("%1, as a new version").arg(open) : open;
         told << (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
-                 : isClosed && isOwn ? Outputs::tr("Still to be sent: %1.").arg(drugs)
+                 : isClosed && isOwn ? Outputs::tr("You still have to send: %1.").arg(drugs)
                                      : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, drugs)) + (isClosed ? ' ' + way : QString());
     }
     if (waitsFor && !given.isEmpty())

@@ -115,7 +115,7 @@ private slots:
         const Answers answers;
         QVERIFY(Trigger(list, "btnSend"));
         QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
-                                            "Still to be sent: Dolprov 500 mg, Warprov 2,5 mg. \"New form/Copy\" sends what you tick on the medication list."));
+                                            "You still have to send: Dolprov 500 mg, Warprov 2,5 mg. \"New form/Copy\" sends what you tick on the medication list."));
         QCOMPARE(Queued(list), QStringList("1104"));
     }
 

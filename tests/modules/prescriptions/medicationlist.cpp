@@ -285,7 +285,7 @@ private slots:
             QVERIFY(Trigger(*list, "btnDelete"));
             const QString told = hasLeft ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteksombudet, 1x3). A call"
                                          : "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-05-06, 1x3).\r\n"
-                                           "The prescription of Dolprov 500 mg that waited does not leave any more.\r\nStill to be sent: Warprov";
+                                           "The prescription of Dolprov 500 mg that waited does not leave any more.\r\nYou still have to send: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
     }

@@ -884,7 +884,7 @@ private slots:
         {
             const Answers refused{mrOk};
             QVERIFY(!desk.active->GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(id)));
-            QVERIFY2(refused.texts.value(0).startsWith("Dolprov 500 mg has been discontinued.") && refused.texts[0].contains("Still to be sent: Lipiprov 20 mg."),
+            QVERIFY2(refused.texts.value(0).startsWith("Dolprov 500 mg has been discontinued.") && refused.texts[0].contains("You still have to send: Lipiprov 20 mg."),
                      qPrintable(refused.texts.join('|')));
         }
         QWidget &again = *desk.Edit(id);
@@ -1130,7 +1130,7 @@ private slots:
                 QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
                 QVERIFY(!isFetched || !folders.Fetch().isEmpty());
                 QCOMPARE(GetSent(refused).waitsFor.value, hasOther ? 12 : 0);
-                QCOMPARE(told.texts.join('|'), hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list." : "");
+                QCOMPARE(told.texts.join('|'), hasOther ? "You still have to send: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list." : "");
             }
 
             QWidget &again = *desk.Edit(refused.value);
@@ -1139,7 +1139,7 @@ private slots:
             const QString refusal = "Dolprov 500 mg is already in another prescription. This one is not sent.\r\n";
             Type(again, "EditInfo", "Ring");
             Trigger(again, "btnSave");          // he is asked for no pharmacy
-            QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "Still to be sent: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
+            QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "You still have to send: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
                                                                     : "Correct the other one if the pharmacy has to know of the change.")));
             QVERIFY(folders.Waiting() == !isFetched && desk.Form(refused.value)[0].Int("Version") == 2);
             QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0));           // it could not leave from there
@@ -1170,7 +1170,7 @@ private slots:
             QVERIFY(*output == 'e' ? Send(*renewal) : Trigger(*renewal, "btnSave"));
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output == 'e'));
             QCOMPARE(answers.texts, QStringList((isRefused ? "" : "The prescription of Dolprov 500 mg that waited does not leave any more.\r\n")
-                                                + QString("Still to be sent: ") + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
+                                                + QString("You still have to send: ") + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
                                                 + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
         }
     }
@@ -1190,7 +1190,7 @@ private slots:
         FocusLine(renewal, 0);
         const Answers answers;
         QVERIFY(TypeQuantity(renewal, 0, "1") && Send(renewal) && answers.texts.size() == 1);
-        QVERIFY2(answers.texts[0].count("Still to be sent: Kardprov") == 1, qPrintable(answers.texts[0]));
+        QVERIFY2(answers.texts[0].count("You still have to send: Kardprov") == 1, qPrintable(answers.texts[0]));
     }
 
     void whoCorrectsAFormThatStaysHereHearsWhetherThePharmacyHasIt()
@@ -1318,7 +1318,7 @@ private slots:
         const Recordset lines = desk.Form(sent)[1];
         const QStringList drugs = Texts(lines, "PrescDataRowID");
         QVERIFY(TypeInLine(*desk.Edit(drugs[1].toInt()), "edtDosage", "1x3") && Trigger(*desk.active, "btnSave") && !folders.Waiting());
-        QVERIFY2(answers.texts.last().contains("Still to be sent: Dolprov 500 mg, Lipiprov 20 mg, as a new version."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("You still have to send: Dolprov 500 mg, Lipiprov 20 mg, as a new version."), qPrintable(answers.texts.join('|')));
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(drugs[0].toInt()), -1, "A"}, {DataRowID(drugs[1].toInt()), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
@@ -1473,7 +1473,7 @@ private slots:
             }
             const Sent sent = GetSent(telephoned);          // before "To send" asks for password and pharmacy
             QCOMPARE(sent.WhoSends(sent.refusal), "This is a telephone prescription. It is not sent.\r\n"
-                                                  "Still to be sent: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.");
+                                                  "You still have to send: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.");
         }
     }
 
@@ -1685,7 +1685,7 @@ private slots:
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
                       edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.",
-                      waiting = QString(edit).replace("\r\n", "\r\nStill to be sent: %1, as a new version. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+                      waiting = QString(edit).replace("\r\n", "\r\nYou still have to send: %1, as a new version. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
                                                     {"mag", " s", stopped.arg(mag) + edit}, {"mag", "r ", changed.arg(dol) + edit},
@@ -1796,7 +1796,7 @@ private slots:
             const bool isSame = dosage == QString("1x3");           // it would leave twice, so he is asked
             const Answers no{mrNo};
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
-            const QString rest = *other ? QString("Still to be sent: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
+            const QString rest = *other ? QString("You still have to send: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
             QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
                                     : "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.");
             if (!rest.isEmpty())
@@ -2170,7 +2170,7 @@ private slots:
         QVERIFY(!folders.Fetch().isEmpty() && folders.SetSilent(false));
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
         QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
-        QVERIFY2(answers.texts.last().count("Still to be sent") == 1, qPrintable(answers.texts.last()));
+        QVERIFY2(answers.texts.last().count("You still have to send") == 1, qPrintable(answers.texts.last()));
     }
 
     // A drug that was stopped would be fetched all the same.
@@ -2367,7 +2367,7 @@ private slots:
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
         QVERIFY(Type(change, "edtDosage", "1x5") && Trigger(change, "btnSave"));
-        QVERIFY2(answers.texts.last().contains("No valid prescription of Lipiprov 20 mg in the present dosage is known.\r\nStill to be sent: Dolprov"), qPrintable(answers.texts.last()));
+        QVERIFY2(answers.texts.last().contains("No valid prescription of Lipiprov 20 mg in the present dosage is known.\r\nYou still have to send: Dolprov"), qPrintable(answers.texts.last()));
     }
 
     void whoDeletesWhatThePharmacyHasHearsThatNobodyPrescribesTheDrug()
