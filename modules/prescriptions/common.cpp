@@ -119,12 +119,15 @@ bool MayStartLater(QDate start, QDate formerStart)
                            Texts::tr("Do you want to save all the same?")});
 }
 
-bool MayBeginUntold(const QString &drug, QDate start, const QString &dosage)
+QStringList Untold(const QString &drug, QDate start, const QString &dosage)
 {
     const QString told = start.toString(Qt::ISODate);       // the pharmacy may have other dates than this desk
-    return start <= Today().ToQDate() || dosage.contains(told)
-           || IsOnPurpose({Texts::tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(drug, told),
-                           Texts::tr("Do you want to save all the same?")});
+    QStringList untold;
+    if (dosage.trimmed().isEmpty())
+        untold << Texts::tr("The pharmacy is told no dosage of %1.").arg(drug);
+    if (start > Today().ToQDate() && !dosage.contains(told))
+        untold << Texts::tr("The pharmacy is not told that %1 begins %2: the date has to stand in the dosage.").arg(drug, told);
+    return untold;
 }
 
 QString DosageInOneLine(const QString &dosage)

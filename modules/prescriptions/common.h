@@ -44,8 +44,9 @@ QString DrugDisplayName(const QString &name, const QString &strength, const QStr
 class TZVDropDownMonthCalendar;
 // A new dosage ends the former one at once. False: the user would rather not leave the days until its start without any.
 bool MayStartLater(QDate start, QDate formerStart);
-// An electronic prescription has no start of its own: of a course in several steps the patient would take all from today. False: the user will write it there.
-bool MayBeginUntold(const QString &drug, QDate start, const QString &dosage);
+// What the pharmacy is not told of a drug, as sentences. An electronic prescription has no start of its own: of a course in several steps the patient would
+// take all from today.
+QStringList Untold(const QString &drug, QDate start, const QString &dosage);
 // Such a period would take the drug off the medication list at once.
 bool EndsBeforeStart(const TZVDropDownMonthCalendar *from, const TZVDropDownMonthCalendar *to);
 

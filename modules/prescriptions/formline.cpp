@@ -174,7 +174,10 @@ bool FormLine::MayBeginUntold() const
 {
     QWidget *const dosage = StartTeller();
     const QDate start = DateOf(CalendarFrom);
-    if (!dosage || !OnForm() || Origin == loFormLine || start <= startDate || ::MayBeginUntold(DisplayName(), start, FieldText(dosage)))
+    if (!dosage || !OnForm() || Origin == loFormLine || start <= startDate)
+        return true;
+    const QStringList untold = Untold(DisplayName(), start, FieldText(dosage));
+    if (untold.isEmpty() || IsOnPurpose(untold + QStringList(tr("Do you want to save all the same?"))))
         return true;
     dosage->setFocus();
     return false;

@@ -4,6 +4,7 @@
 #include "core/base/clinicforms.h"
 #include "core/facade/errors.h"
 #include "frames/outputs.h"
+#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/record/printedrows.h"
 
@@ -74,20 +75,23 @@ std::optional<PrescEntry> MedicationModule::TakenOf(const PrescEntries &list, co
     return origin ? FindIn(list, true, [&](const PrescEntry &entry) { return entry.origin == origin && isTaken(entry); }) : std::nullopt;
 }
 
+std::optional<PrescEntry> MedicationModule::Readable(DataRowID entry, int version)
+{
+    try {
+        return entry && version ? std::optional(KnownOfRow<PrescEntry>(GetRow(entry, version))) : std::nullopt;
+    } catch (const FacadeError &error) {
+        if (error.Number() != erNoReadAccess)
+            throw;
+        return {};
+    }
+}
+
 // A form has no tick, and some older ones lack the words: its entry knows it, which may have been corrected or deleted since.
 bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage)
 {
-    try {
-        for (int version = -1; id && version; ) {
-            const auto entry = KnownOfRow<PrescEntry>(GetRow(id, version));
-            if (entry.Says(dosage))
-                return entry.whenNecessary;
-            version = entry.version - 1;
-        }
-    } catch (const FacadeError &error) {
-        if (error.Number() != erNoReadAccess)           // another unit keeps it private
-            throw;
-    }
+    for (auto entry = Readable(id); entry; entry = Readable(id, entry->version - 1))
+        if (entry->Says(dosage))
+            return entry->whenNecessary;
     return IsOnlyWhenNeeded(dosage);
 }
 
@@ -116,6 +120,24 @@ bool MedicationModule::MayLeaveTwice(const Sent &sent)
     return !sent.refusal.isEmpty() || sent.sentSince.isEmpty() || MayLeaveTwice(sent.sentSince);
 }
 
+// "To send" has none of the editor's marks, and what that asks it has asked who wrote, maybe a secretary, and maybe long ago.
+bool MedicationModule::MayLeaveUnopened(DataRowID id)
+{
+    const RecordRows record = GetRow(id);
+    PatientCautions cautions([&] { return GetWarnings(record.Get<PatientID>("PatientID"), record.Get<CaseBookID>("JournalTypeID")); }, nullptr, nullptr);
+    QStringList objections;
+    Recordset drugs = IsForm(record) ? record.children[0] : record;
+    for (drugs.First(); !drugs.Eof(); drugs.Next()) {
+        const auto drug = KnownOfRow<PrescEntry>(drugs);
+        const QString name = drug.DisplayName();
+        const auto taken = IsForm(record) ? Readable(drugs.Get<DataRowID>("PrescDataRowID")) : drug;
+        for (const QString &warning : cautions.WarningsAgainst(drugs.Text(drugs.HasField(u"ATC") ? "ATC" : "ATCCode").split(',')))
+            objections << tr("The patient is warned against %1:").arg(name) + ' ' + QString(warning).replace("\r\n", ", ");
+        objections << Untold(name, taken ? taken->startDate : QDate(), drug.dosage);
+    }
+    return objections.isEmpty() || IsOnPurpose(objections + QStringList(tr("Do you want to send the prescription all the same?")));
+}
+
 // In the editor he hears of the former prescription, but not on "To send".
 bool MedicationModule::ProcessDataRow(DataRowID id)
 {
@@ -128,6 +150,8 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
             MessageDlgDefault(rest, mtWarning, mbOK);
         return false;
     }
+    if (queued->isFromList && !MayLeaveUnopened(id))
+        return false;
     const QueuedSending asked{queued->row, queued->version, queued->known, queued->isFromList, before.sentSince};
     if (!SendRow(id))
         return false;

@@ -31,6 +31,7 @@ public:
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
+    virtual Recordset GetWarnings(PatientID patient, CaseBookID caseBook) = 0;       // for PatientCautions
     static bool MayLeaveTwice(const QString &drugs);
     static bool MayLeaveTwice(const Sent &sent);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read
@@ -67,6 +68,8 @@ protected:
     Recordset PrintFields(const RecordRows &entries) const override;
 
 private:
+    std::optional<PrescEntry> Readable(DataRowID entry, int version = -1);           // none: another unit keeps it private
+    bool MayLeaveUnopened(DataRowID id);
     void WriteForm(const RecordRows &form, TfrmDataRowPreViewRich &preview, bool inView);
     void WriteHistory(const PrescEntry &entry, TfrmDataRowPreViewRich &preview);
     void WriteFormEntry(const RecordRows &form, IDataRow &entry);

@@ -141,6 +141,30 @@ private slots:
         }
     }
 
+    // Neither was known when Siv wrote it.
+    void whoSendsFromTheListIsAskedWhatTheEditorWouldTellHim()
+    {
+        for (const int record : {1104, 1251}) {
+            MessageDesk desk;
+            const int patient = desk.clinic.Value("SELECT PatientID FROM DataRow WHERE DataRowID = ?", {record}).toInt();
+            desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
+            desk.clinic.Run("UPDATE PrescSVFormLine SET Dosage = (SELECT e.Dosage FROM PrescSV e WHERE e.DataRowID = PrescDataRowID), ATCCode = 'N02BE01'");
+            desk.clinic.Run("UPDATE Presc SET ATC = 'N02BE01'");
+            for (const char *const table : {"PrescSV", "Presc"})
+                desk.clinic.Run(QString("UPDATE %1 SET StartDate = ?").arg(table), {SqlValue::Of(Day("StartDate"), QVariant::fromValue(Today().AddDays(7)))});
+            desk.clinic.Add(rcWarning, {{"Text", "Anafylaxi"}, {"ATCCode", "N02"}}, patient);
+            QueueAsSiv(desk, {record});
+            ListFrame &list = desk.List("ToSend");
+            list.TreeList->SetSelectedRow(1);
+            const Answers no{mrNo};
+            QVERIFY(Trigger(list, "btnSend"));
+            QCOMPARE(no.texts.size(), 1);
+            QVERIFY2(no.texts[0].contains("The patient is warned against") && no.texts[0].contains("Anafylaxi") && no.texts[0].contains("The pharmacy is not told that")
+                     && no.proposed == mbNo, qPrintable(no.texts[0]));
+            QCOMPARE(Queued(list), QStringList(QString::number(record)));
+        }
+    }
+
     // The list was open since before.
     void whoSendsWhatAColleagueHasStoppedHearsWhichDrugItWas()
     {

@@ -16,6 +16,7 @@ public:
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {420, 100}; }
     bool SendRow(DataRowID id) override;
+    Recordset GetWarnings(PatientID patient, CaseBookID caseBook) override { return Ask(&IPrescDk::GetWarnings, patient, caseBook); }
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {

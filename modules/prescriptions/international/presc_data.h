@@ -13,6 +13,7 @@ public:
 
     QSize GetMiniSize(const QString &) const override { return {300, 100}; }
     bool SendRow(DataRowID id) override;
+    Recordset GetWarnings(PatientID patient, CaseBookID caseBook) override { return Ask(&IPresc::GetWarnings, patient, caseBook); }
 
     Recordset NewEntry() override { return Ask(&IPresc::NewPrescription); }
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override

@@ -250,14 +250,12 @@ bool TfrmPrescEdit::AskForOutput()
 {
     ProposePaper();                     // it names the prescriber, who may have been chosen just now
     outputs_->AskAgain(tr("Would you like to send modified prescription?"), tr("Do you wish to resend this version?"));
-    const auto mayLeave = [](const QString &name, const PrescInt &drug) {
-        return (!(drug.dosage + drug.shortDosage).trimmed().isEmpty()
-                || IsOnPurpose({tr("The pharmacy is told no dosage of %1.").arg(name), tr("Do you want to save all the same?")}))
-               && MayBeginUntold(name, drug.startDate, drug.dosage);
-    };
-    for (const Line *const line : outputs_->Sends() ? Lines() : QList<Line *>())
-        if (!line->IsExternal() && !Agrees(*line, [&] { return mayLeave(line->DisplayName(), line->Drug()); }))
+    for (const Line *const line : outputs_->Sends() ? Lines() : QList<Line *>()) {
+        const PrescInt drug = line->Drug();
+        const QStringList untold = line->IsExternal() ? QStringList() : Untold(line->DisplayName(), drug.startDate, drug.dosage + drug.shortDosage);
+        if (!untold.isEmpty() && !Agrees(*line, [&] { return IsOnPurpose(untold + QStringList(tr("Do you want to save all the same?"))); }))
             return false;
+    }
     return IsNew() || MayGoOnWith(lines_, false);
 }
 

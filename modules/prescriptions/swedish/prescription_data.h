@@ -33,6 +33,7 @@ public:
     void GetMiniOptions(int containerKind, TMiniInfo &info) override;
     QSize GetMiniSize(const QString &) const override { return {350, 100}; }
     bool SendRow(DataRowID id) override;
+    Recordset GetWarnings(PatientID patient, CaseBookID caseBook) override { return Ask(&IPrescSV::GetWarningATCCodes, patient, caseBook); }
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {
