@@ -152,6 +152,16 @@ void WriteCommonPart(const DocumentRows &rows, const QString &yourReference, boo
 }
 }
 
+// The editor asks so, too, but "To send" does not open it: it may be known only since the order was written.
+static bool MayLeaveOutPregnancy(const Document &document, const TXMLDocument &order)
+{
+    const auto patient = GetZRKRadiologyOrder(order).PatientInfo();
+    return (patient.HasChild("Pregnant") && patient.Pregnant())
+           || Ask(&IDocument::GetLatestPatientValue, document.patientID, document.caseBookID, EmptyDate, IDocument::pvPregnancy).IsEmpty()
+           || MessageDlgHelp(TZVDocumentData::tr("The patient has the attention \"Pregnancy\", but the radiology order does not say so.") + "\r\n"
+                                 + TZVDocumentData::tr("Do you want to send it all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+}
+
 bool TZVDocumentData::ProcessDataRow(DataRowID id)
 {
     const DocumentRows rows = Ask(&IDocument::GetDocument, id);
@@ -163,6 +173,10 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
         MessageDlgDefault(tr("The document was not sent: its first attachment is of an unknown kind."), mtError, mbOK);
         return false;
     }
+    const TXMLDocument content = kind->write ? LoadXMLBytes(rows.attachments.Bytes("Attachment")) : TXMLDocument();
+    if (const QueuedSending *const queued = QueuedSending::current;
+        kind->write == WriteRadiologyOrder && queued && queued->isFromList && !MayLeaveOutPregnancy(document, content))
+        return false;
     QString reference = document.messageReference;
     if (reference.isEmpty() && document.parent)
         reference = GetMessageReference(document.parent);
@@ -171,7 +185,7 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
     const auto body = message.Body().Child(kind->type).As<ZRKMessage::TXMLZRKDocumentType>();
     WriteCommonPart(rows, reference, kind->write, body);
     if (kind->write)
-        kind->write(LoadXMLBytes(rows.attachments.Bytes("Attachment")), body);
+        kind->write(content, body);
 
     return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoDocument::CreateRemote(FrameData()->host)), rows.document, message.XML(),
                                     rows.address.Get<AddressID>("AddressID"), tr("Document to") + ' ' + rows.address.Text("Name"),

@@ -216,6 +216,11 @@ private slots:
         const Answers no{mrNo};
         QVERIFY(Trigger(*desk.editor, "cbSend") && !desk.editor->Save());
         QVERIFY2(no.texts.join('|').contains("\"Pregnant\" is not ticked"), qPrintable(no.texts.join('|')));
+
+        const QueuedSending fromList{desk.Newest(), 1, 0};
+        const Answers onList{mrNo};
+        QVERIFY(!desk.editor->GetDataModule()->ProcessDataRow(desk.Newest()));
+        QVERIFY2(onList.texts.join('|').contains("does not say so") && onList.proposed == mbNo, qPrintable(onList.texts.join('|')));
     }
 
     void anExaminationThatWasSearchedForIsNotMissingUnheard()
