@@ -140,6 +140,9 @@ QString ValuesOf(Call &call, PatientID patient, CaseBookID caseBook, SqlValues &
 
 const QString labDate = "COALESCE(s.SampleTime, v.DataDate)", hasTime = "CASE WHEN SUBSTR(s.SampleTime, 12, 5) <> '00:00' THEN 1 ELSE 0 END";
 
+// A laboratory calls its whole answer preliminary, or each value.
+const QString isPreliminary = "COALESCE(NULLIF(TRIM(t.Status), ''), TRIM(c.Status)) IN ('P', 'U', 'PPA', 'PCO')";
+
 // When an answer was typed by hand, ReportedTime is a day without a time. It then counts as reported when the result was first stored, or at
 // the end of that day if it was stored later: adding a remark to an old value must not make it newer than its correction.
 const QString reported = "CASE WHEN SUBSTR(s.ReportedTime, 12, 8) <> '00:00:00' THEN s.ReportedTime "
@@ -377,7 +380,7 @@ public:
         SqlValues values;
         const QString select = "SELECT s.SampleTime, t.Analysis, " + Valid("t.Result") + " AS Result:text25, " + Valid("t.Unit") + " AS Unit:text25, "
                                "t.ResultExtID, CASE WHEN TRIM(c.Status) = 'D' THEN 'D' WHEN TRIM(c.Status) = 'C' OR t.Status = 'C' THEN 'C' "
-                               "WHEN TRIM(t.Status) IN ('P', 'U') THEN TRIM(t.Status) END AS Changes:text3, r.DataRowID, "
+                               "WHEN " + isPreliminary + " THEN COALESCE(NULLIF(TRIM(t.Status), ''), 'P') END AS Changes:text3, r.DataRowID, "
                                "CASE WHEN " + Valid("t.Pathological") + " = 1 THEN 1 ELSE 0 END AS IsMarked:int, "
                                + labDate + " AS ItemDate:time, " + LabObservation() + ValuesOf(call, patient, caseBook, values)
                                + " ORDER BY ItemDate DESC NULLS LAST LIMIT ?";
@@ -558,12 +561,12 @@ QString LabObservation()
 {
     return "t.Analysis AS Item, s.Specimen, s.Location, c.LID, t.Result AS Said:text25, t.AnalysisNo, 0 AS Place:int, " + labDate + " AS Moment:time, "
            + hasTime + " AS HasTime:bool, CASE WHEN t.Result <> '' OR t.ResultExtID > 0 THEN 1 ELSE 0 END AS Tells:bool, "
-           + Valid("t.Pathological") + " AS Pathological:bool, " + QString("CASE WHEN TRIM(t.Status) IN ('P', 'U') THEN 1 ELSE 0 END AS Preliminary:bool, "
+           + Valid("t.Pathological") + " AS Pathological:bool, " + QString("CASE WHEN %6 THEN 1 ELSE 0 END AS Preliminary:bool, "
                      "CASE WHEN TRIM(c.Status) = 'D' THEN 1 ELSE 0 END AS Withdrawn:bool, "
                      "CASE WHEN TRIM(c.Status) IN ('C', 'D') OR t.Status = 'C' THEN %1 "
-                     "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN TRIM(t.Status) IN ('P', 'U') THEN %3 ELSE %4 END AS Stage:int, "
+                     "WHEN TRIM(c.Status) = 'A' OR t.Status IN ('A', 'I') THEN %2 WHEN %6 THEN %3 ELSE %4 END AS Stage:int, "
                      "%5 AS ReportedTime:time")
-                 .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal).arg(reported);
+                 .arg(lsCorrection).arg(lsAddition).arg(lsPreliminary).arg(lsFinal).arg(reported, isPreliminary);
 }
 
 void RankAnswers(Recordset &answers, const char *of)

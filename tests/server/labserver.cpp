@@ -330,6 +330,8 @@ private slots:
                   "Klebsiella", "No growth"},
                  {{{"", "CO", "F", "*MRSA", 13}, {"", "CO", "F", "No growth", 15}}, "MRSA, No growth", "MRSA", "No growth"},
                  {{{"1", "PA", "P", "*Cocci", 13}, {"1", "CO", "F", "MRSA", 13}}, "MRSA", "MRSA", "MRSA"},
+                 {{{"1", "PCO", "", "No growth", 13}}, "No growth P", "No growth", "No growth"},
+                 {{{"1", "PPA", "", "No growth", 13}, {"1", "CO", "", "*MRSA", 15}}, "MRSA", "MRSA", "MRSA"},
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "PA", "P", "No growth", 15}}, "MRSA, No growth P", "MRSA", "MRSA"},
                  {{{"1", "CO", "F", "*MRSA", 13}, {"1", "A", "P", "No growth", 15}}, "MRSA, No growth P", "MRSA", "MRSA"},
                  {{{"1", "CO", "F", "MRSA", 13}, {"1", "CO", "A", "Pseudomonas", 15}}, "Pseudomonas, MRSA", "Pseudomonas", "Pseudomonas"},
