@@ -175,7 +175,14 @@ public:
         const QString type = answered && body.HasChild("Type") ? Value(body, "Type") : " ";
         const DateTime sent = SentTime(Message.Envelope());
         AppendRecord(document);
-        SetTexts(document, body, {"DocName", "Comment"});
+        SetTexts(document, body, {"DocName"});
+        QStringList comment{Value(body, "Comment"), Value(body, "AnswerBefore").section('T', 0, 0)};
+        if (!comment[1].isEmpty())
+            comment[1] = tr("Answer wanted before %1").arg(comment[1]);
+        comment.removeAll(QString());
+        SetPresent(document, "Comment", comment.join("\r\n"));
+        if (Flag(body, "Urgent").value_or(false))
+            document.Set("VPrio", "H");         // else it waits among all others to be evaluated
         document.Set("HeadingID", cmbHeading->currentData());
         document.Set("Direction", "I");
         document.Set("Validated", "U");         // not evaluated yet: the tracking lists look for that

@@ -624,6 +624,22 @@ private slots:
         QTEST(QString("%1 %2 %3%4").arg(answer.Int("ParentDataRowID")).arg(answer.Text("Type")).arg(asked.Bool("Confirmed")).arg(asked.Bool("Answered")), "result");
     }
 
+    void theListOfWhatIsToBeEvaluatedTellsWhatIsUrgent()
+    {
+        MessageDesk desk;
+        for (const bool isUrgent : {true, false}) {
+            const QString id = desk.Receive(MessageFolders::Message("ZRKGeneralReferral", QString("<DocName>Remiss</DocName><AnswerBefore>2024-06-20T00:00:00.000</AnswerBefore>"
+                                                                                                  "<Comment>Hej</Comment><Urgent>%1</Urgent>").arg(isUrgent ? "true" : "false"), maria));
+            TfrmCommunicationEdit &frame = *desk.Process(id);
+            ChooseHeader(frame);
+            QVERIFY(Type(frame, "cmbCaseBooks", "Allmän") && Trigger(frame, "btnSave"));
+            Recordset waiting = Ask(&IDocWatch::GetStatusList, UnitID(3), 0, 0);
+            QVERIFY(waiting.Locate("DataRowID", desk.Filed(id)));
+            QCOMPARE(waiting.Text("VPrio"), isUrgent ? "H" : "");
+            QCOMPARE(desk.clinic.Load(rcDocument, desk.Filed(id)).Text("Comment"), "Hej\r\nAnswer wanted before 2024-06-20");
+        }
+    }
+
     // The doctor who asked has left, or is away.
     void aColleagueGetsTheAnswerWhereItsQuestionStands()
     {
