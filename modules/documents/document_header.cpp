@@ -108,6 +108,7 @@ void TDocHeader::DirectionChanged(QCheckBox *box)
     lblAddress->setText(AddressCaption(cbxIn->isChecked() ? "I" : cbxOut->isChecked() ? "O" : "N"));
     for (QWidget *const field : std::initializer_list<QWidget *>{cmbValidation, cmbVPrio, cbxTBValidate})
         field->setEnabled(!cbxOut->isChecked());        // it is the receiver who evaluates
+    memComment->setPlaceholderText(cbxOut->isChecked() ? tr("The receiver reads this, if the document is sent as a message.") : QString());
     DoModifiedChange();
 }
 
