@@ -28,7 +28,7 @@ public:
     virtual Recordset GetDocumentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                  // [listed]
     virtual Recordset GetDocumentsWithAttachments(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;      // [listed], DocAttachmentID, AttachmentName, SortOrder
     virtual Recordset GetAttachmentList(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                // DataRowID, AttachmentName, AttachmentType
-    virtual Recordset GetLatestDocuments(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;    // DataDate, DocName, OwnedBy
+    virtual Recordset GetLatestDocuments(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;    // DataDate, DocName, Type, OwnedBy
 
     // Links are one level deep. A parent that the caller may not see reads as none.
     virtual Recordset GetLinkedDocuments(const Ticket &ticket, DataRowID row) = 0;          // DataRowID; oldest first

@@ -356,7 +356,7 @@ void TfrmDocumentEdit::FillDocumentInfo()
     const auto document = FromRow<Document>(row);
     const std::pair<const char *, QVariant> values[] = {
         {"Dir", AddressCaption(document.direction)},
-        {"DocName", document.name}, {"DocRub", header.cbDocHeadID->currentText()}, {"comm", document.comment}, {"DocWatch", tracking},
+        {"DocName", document.Title()}, {"DocRub", header.cbDocHeadID->currentText()}, {"comm", document.comment}, {"DocWatch", tracking},
         {"PName", header.AddressText(H::arPerson)}, {"PTitle", header.AddressText(H::arTitle)}, {"AddressId", std::max(0, address_.value)},
         {"AddrName", header.AddressText(H::arName)}, {"Address1", header.AddressText(H::arAddress1)}, {"Address2", header.AddressText(H::arAddress2)},
         {"ZipCode", header.AddressText(H::arZipCode)}, {"City", header.AddressText(H::arCity)}, {"Evaluated", EvaluationText(document.validated)},

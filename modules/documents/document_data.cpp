@@ -74,7 +74,7 @@ void TZVDocumentData::WriteEntry(const RecordRows &record, IDataRow &entry)
     place.removeAll(QString());
     if (!place.isEmpty())
         place.prepend(document.direction == "I" ? tr("from") : document.direction == "O" ? tr("to") : tr("address"));
-    entry.AddText(tr("Document"), false, document.name + ' ' + place.join(' '));
+    entry.AddText(tr("Document"), false, document.Title() + ' ' + place.join(' '));
     if (!document.comment.trimmed().isEmpty())
         entry.AddText({}, true, InOneLine(document.comment));
     if (const QString evaluation = document.Evaluation(tr("Evaluation") + ": "); !evaluation.isEmpty())
@@ -125,7 +125,7 @@ Recordset PrepareDocumentPrintDataSet()
     Recordset rows{QList<FieldDef>()};
     TZVReportManager::AddJournalFieldDefs(rows);
     for (const FieldDef &field : QList<FieldDef>{
-             {"DocName", String, 50}, {"DocRub", String, 50}, {"comm", Memo}, {"Dir", String, 10}, {"DocWatch", String, 80}, {"PName", String, 50},
+             {"DocName", String, 80}, {"DocRub", String, 50}, {"comm", Memo}, {"Dir", String, 10}, {"DocWatch", String, 80}, {"PName", String, 50},
              {"PTitle", String, 50}, {"AddrName", String, 50}, {"Address1", String, 50}, {"Address2", String, 50}, {"ZipCode", String, 10},
              {"City", String, 50}, {"Printing", Boolean}, {"AddressId", Integer}, {"UnitID", Integer}, {"Evaluated", String, 20}, {"EvalPrio", String, 20},
              {"EvalComment", Memo}, {"Confirmed", Boolean}, {"Answered", Boolean}, {"ToBeEvaluated", Boolean}, {"ToBeAnswered", Boolean},

@@ -77,7 +77,7 @@ void TZVDocMulti::FillList(const TZVParty &party, const QList<DataRowID> &ticked
         for (const int place : places) {
             const ListedDocument &document = documents[place];
             if (place == places.front() || documents[place - 1].id != document.id) {
-                TZVTreeListRow *const row = unit->AddChild(document.name);
+                TZVTreeListRow *const row = unit->AddChild(Document::Title(document.name, document.type));
                 row->SetCanCheck(false);
                 row->SetEnabled(document.caseBookID == party.GetCaseBookID());
                 row->GetCell(0)->GetFont().bold = true;

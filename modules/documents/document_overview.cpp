@@ -302,7 +302,7 @@ void TfrmDocumentOverView::AddDocumentRow(TZVTreeListRow *group, int place, bool
         if (!document.doneBefore.IsEmpty() && document.doneBefore < Today())
             row->GetFont().color = Look().warning;
     }
-    row->GetCell(NameColumn())->SetText((indented ? "   " : "") + document.name);
+    row->GetCell(NameColumn())->SetText((indented ? "   " : "") + Document::Title(document.name, document.type));
     if (!indented && !IsByDate())
         row->GetCell(NameColumn())->GetFont().bold = true;
     row->GetCell(DateColumn())->SetText(DateOf(document));
@@ -486,7 +486,7 @@ QList<MiniGroup> TfrmDocumentMini::Load(int limit)
 {
     MiniGroup group{.widths = {70, 200, 30}};
     for (Recordset rows = Module().OfPatient(&IDocument::GetLatestDocuments, limit); !rows.Eof(); rows.Next())
-        group.rows << QStringList{ShownText(rows.Date("DataDate").ToQDate()), rows.Text("DocName"), InitialsOf(rows.Get<UserDataID>("OwnedBy"))};
+        group.rows << QStringList{ShownText(rows.Date("DataDate").ToQDate()), Document::Title(rows.Text("DocName"), rows.Text("Type")), InitialsOf(rows.Get<UserDataID>("OwnedBy"))};
     return {group};
 }
 

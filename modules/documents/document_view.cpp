@@ -22,7 +22,7 @@ Recordset PrintRow(const DocumentRows &rows, TZVParty *party)
     Recordset row = PrepareDocumentPrintDataSet();
     const ClinicForms forms;
     const std::pair<const char *, QVariant> values[] = {
-        {"DocName", document.name}, {"Dir", AddressCaption(document.direction)}, {"comm", document.comment}, {"DocWatch", TrackingText(rows.tracking)},
+        {"DocName", document.Title()}, {"Dir", AddressCaption(document.direction)}, {"comm", document.comment}, {"DocWatch", TrackingText(rows.tracking)},
         {"PName", rows.person.Text("Name").trimmed()}, {"PTitle", rows.person.Text("Title")}, {"AddressId", rows.address.Int("AddressID")},
         {"AddrName", rows.address.Text("Name")}, {"Address1", rows.address.Text("Address1")}, {"Address2", rows.address.Text("Address2")},
         {"ZipCode", rows.address.Text("ZipCode")}, {"City", rows.address.Text("City")}, {"Evaluated", EvaluationText(document.validated)},
@@ -155,7 +155,7 @@ void TfrmDocumentView::ShowDocuments(const QList<DocumentRows> &all)
             shown.frames = std::move(same->frames);
         ShowHeader(shown);
 
-        TZVTreeListRow *const node = cxTLDoc->AddRow(0, true, rows.Head().name);
+        TZVTreeListRow *const node = cxTLDoc->AddRow(0, true, rows.Head().Title());
         node->SetData(int(documents_.size()) - 1);
         node->GetFont().bold = true;
         int place = 0;

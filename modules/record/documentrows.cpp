@@ -81,6 +81,11 @@ QString InOneLine(const QString &text)
     return QString(text).remove('\r').replace('\n', ' ');
 }
 
+QString Document::Title(const QString &name, const QString &type)
+{
+    return AnswerTypeFromCode(type) == atPreliminaryAnswer ? Texts::tr("Prel. answer: %1").arg(name) : name;
+}
+
 QString Document::Evaluation(const QString &caption, bool priorityOfAccepted) const
 {
     QStringList lines;
@@ -100,7 +105,7 @@ void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows 
             preview.AddTextRow(label, text);
     };
     const bool isTracking = kind == DocumentPreview::Tracking;
-    preview.AddTextRow(isTracking ? Texts::tr("Name in list:") : Texts::tr("Name:"), document.name);
+    preview.AddTextRow(isTracking ? Texts::tr("Name in list:") : Texts::tr("Name:"), document.Title());
     add(AddressCaption(document.direction), AddressText(rows, kind));
     if (const Sent sent = isTracking ? Sent() : GetSent(document.id, document.version); sent.state >= Sent::formerVersion)
         add(Texts::tr("Sent:"), sent.Text(Texts::tr("This document has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');

@@ -16,6 +16,9 @@ struct Document : DataRow {
     DataRowID parent;
     QString messageReference;           // the sender's, of the message that it came in
 
+    // As lists, previews, casebook and paper name it: else a preliminary answer reads as final. That stands first, since lists cut long names.
+    static QString Title(const QString &name, const QString &type);
+    QString Title() const { return Title(name, type); }
     bool IsEvaluated() const { return !validated.isEmpty() && validated != "U"; }
     // Verdict, priority and comment; the caption stands before the verdict. The priority is told either of accepted ones or of the others.
     QString Evaluation(const QString &caption = {}, bool priorityOfAccepted = false) const;

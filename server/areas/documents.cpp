@@ -395,7 +395,7 @@ public:
     }
     Recordset GetLatestDocuments(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
-        return Only({"DataDate", "DocName", "OwnedBy"}, List(ticket, patient, caseBook, {.limit = limit}));
+        return Only({"DataDate", "DocName", "Type", "OwnedBy"}, List(ticket, patient, caseBook, {.limit = limit}));
     }
 
     Recordset GetLinkedDocuments(const Ticket &ticket, DataRowID row) override

@@ -52,7 +52,7 @@ QList<Column<TrackedDocument>> TfrmDocWatchOverView::Columns()
     const auto none = [](const D &) { return QString(); };
     return {{"DataDate", tr("Date"), 110, &D::dataDate, [](const D &d) { return DateToDisplayString(false, d.dataDate); }},
             Column<D>("VPrio", {}, 23, &D::priority, none).Images(&ImageModule2().Common_Images16, [](const D &d) { return UrgencyImage(d.priority); }),
-            {"DocName", tr("Document"), 120, &D::name},
+            {"DocName", tr("Document"), 120, &D::name, [](const D &d) { return Document::Title(d.name, d.type); }},
             Column<D>("Address", tr("Address"), 120, &D::addressName, [](const D &d) {
                 const QString address = d.addressName.trimmed(), person = d.personName.trimmed();
                 return address + (address.isEmpty() || person.isEmpty() ? "" : ", ") + person;

@@ -121,6 +121,19 @@ private slots:
         QCOMPARE(AttachmentSizeText(1048576), QLocale().toString(1.0, 'f', 2) + "MB");
     }
 
+    void aPreliminaryAnswerIsCalledSoWhereverItIsNamed()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Document SET Type = 'P' WHERE DocName = 'Fråga om EKG'");
+        desk.Reopen();
+        const QString named = "Prel. answer: Fråga om EKG";
+        desk.Choose(named);
+        QVERIFY2(desk.Preview().contains(named), qPrintable(desk.Preview()));
+        Entry entry;
+        desk.list->GetDataModule()->GetDataRowPreview(entry);
+        QVERIFY2(entry.lines.value(0).startsWith(named), qPrintable(entry.lines.join('|')));
+    }
+
     void theCopyOfWhatAColleagueHasJustMadePrivateIsPrivate()
     {
         Desk desk;
