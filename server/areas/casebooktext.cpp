@@ -125,7 +125,7 @@ public:
         for (const QString &field : told)
             if (!person.IsNull(field))
                 root_.Child("Patient").Child(field).SetNodeText(ToText(person.Value(field)));
-        if (DataRows(call_).HasRecordsElsewhere(choice.patient))
+        if (LeavesRecordsOut(server_, call_, choice))
             remark_ = ' ' + Texts::tr("Some records are filtered out") + '.';
         std::vector<Chosen> chosen = Choose(server_, call_, choice);
         for (auto &[type, rows] : chosen)
@@ -612,7 +612,10 @@ int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice)
 
 bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice)
 {
-    if (DataRows(call).HasRecordsElsewhere(choice.patient))
+    // An allergy holds wherever it stands, and the receiver would take it for unknown.
+    if (DataRows(call).HasRecordsElsewhere(choice.patient)
+        || !DataRows(call).List(server.Class(rcWarning), choice.patient, choice.caseBook,
+                                {.where = "r.JournalTypeID <> ? AND r.CancelDataRowID IS NULL", .values = {choice.caseBook}, .limit = 1}).IsEmpty())
         return true;
     for (int module = 1; IsCaseBookModule(module); ++module) {
         if (choice.modules.contains(module) && call.MayUse(module))

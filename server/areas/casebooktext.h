@@ -12,7 +12,7 @@ struct CaseBookChoice {
 QString WriteCaseBook(const Server &server, Call &call, const CaseBookChoice &choice);
 QList<DataRowID> ChosenRecords(const Server &server, Call &call, const CaseBookChoice &choice);     // the records that the text would contain
 int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice);       // the private records that "withPrivate" would add
-bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice);      // of modules not chosen, not allowed, or elsewhere
+bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice);      // of modules not chosen, not allowed, or elsewhere; warnings also in another casebook
 
 // Files the records that are not here yet, and what the sender has corrected or discontinued since an earlier copy, in the caller's
 // name and with their origin in "ImportedFrom". Without "patient" the records go to the patient with the code number of the text. Number,

@@ -106,6 +106,20 @@ private slots:
         QVERIFY2(copy.contains("&#196;gg") && copy.contains("MPR-vaccin"), qPrintable(copy));
     }
 
+    // Paper says so, too. Whoever finds no allergy in the copy must know that there may be one.
+    void aCopyWithoutTheWarningsSaysThatSomethingIsMissing()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        QByteArray all;
+        for (int module = 1; module < 200; ++module)
+            all += "<i>" + QByteArray::number(module) + "</i>";
+        const auto saysSo = [&](const char *modules) { return Copy(clinic, anna, modules).contains("Some records are filtered out"); };
+        QVERIFY(!saysSo(all) && saysSo("<i>5</i>"));
+        clinic.Add(rcWarning, {{"Text", "Penicillin"}}, 4711, 9);
+        QVERIFY(saysSo(all) && CoJournalExport::CreateRemote("localhost")->LeavesRecordsOut(anna, general, per, all));
+    }
+
     void whatArrivesIsWhatWasSent()
     {
         SampleClinic clinic;
