@@ -249,6 +249,7 @@ private slots:
         for (const char *const date : {"DatePicker", "DateLastMenstruation", "DateKreatinin"})
             order.findChild<TZVDropDownMonthCalendar *>(date)->SetDate(Today().AddDays(-365));
         desk.editor->findChild<TDocHeader *>()->findChild<QPlainTextEdit *>("memComment")->setPlainText("Gravid, vecka 14");
+        order.findChild<QPlainTextEdit *>("MemoReferral")->setPlainText("Gravid, vecka 14");
         Answers anyway{mrYes, mrOk, mrYes};         // an old creatinine; it has not been sent
         QVERIFY(desk.editor->Save());
         desk.editor->CloseFrame();
@@ -259,7 +260,7 @@ private slots:
         const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
         const auto patient = sent.PatientInfo();
         QVERIFY(sent.QuestionAtIssue() == "Fraktur?" && sent.RequestedExamination().Items(0).Name() == "Handled" && patient.Pregnant());
-        QVERIFY(!sent.Urgent() && !sent.HasChild("RequestedExaminationDate") && !sent.HasChild("Comment"));
+        QVERIFY(!sent.Urgent() && !sent.HasChild("RequestedExaminationDate") && !sent.HasChild("Comment") && !sent.HasChild("ReferralComment"));
         for (const char *const former : {"Weight", "LastMenstruation", "Creatinin"})
             QVERIFY2(!patient.HasChild(former), former);
     }

@@ -213,7 +213,8 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
         CatalogueChanged();
     }
     for (const auto &[name, memo] : Memos())
-        memo->setPlainText(OptionalText(order, name));
+        if (!IsAnew() || memo != MemoReferral)          // of a copy it would leave again, from a page that is not in front
+            memo->setPlainText(OptionalText(order, name));
     for (const auto each : order.RequestedExamination()) {
         RadiologyItem item{.name = each.Name(), .code = each.Code(), .location = each.Location()};
         // An order that came as a message has nothing of the sender's catalogue.
