@@ -176,9 +176,11 @@ public:
         const DateTime sent = SentTime(Message.Envelope());
         AppendRecord(document);
         SetTexts(document, body, {"DocName"});
-        QStringList comment{Value(body, "Comment"), Value(body, "AnswerBefore").section('T', 0, 0)};
-        if (!comment[1].isEmpty())
-            comment[1] = tr("Answer wanted before %1").arg(comment[1]);
+        QStringList comment{Value(body, "Comment")};        // also what the document has no field for
+        if (const QString before = Value(body, "AnswerBefore").section('T', 0, 0); !before.isEmpty())
+            comment << tr("Answer wanted before %1").arg(before);
+        if (!answered && Value(body, "Type") == "P")
+            comment << tr("Preliminary answer");
         comment.removeAll(QString());
         SetPresent(document, "Comment", comment.join("\r\n"));
         if (Flag(body, "Urgent").value_or(false))

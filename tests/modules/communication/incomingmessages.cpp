@@ -606,6 +606,7 @@ private slots:
         QTest::newRow("confirmation") << "C" << "Allmän" << "904 C 10";
         QTest::newRow("preliminary") << "P" << "Allmän" << "904 P 00";
         QTest::newRow("another casebook") << "F" << "Akut" << "0   00";
+        QTest::newRow("preliminary there") << "P" << "Akut" << "0   00Preliminary answer";
     }
     void anAnswerGoesBelowItsDocument()
     {
@@ -621,7 +622,8 @@ private slots:
         ChooseHeader(frame);
         QVERIFY(Trigger(frame, "btnSave"));
         const Recordset answer = desk.clinic.Load(rcDocument, desk.Filed(id)), asked = desk.clinic.Load(rcDocument, DataRowID(904));
-        QTEST(QString("%1 %2 %3%4").arg(answer.Int("ParentDataRowID")).arg(answer.Text("Type")).arg(asked.Bool("Confirmed")).arg(asked.Bool("Answered")), "result");
+        QTEST(QString("%1 %2 %3%4").arg(answer.Int("ParentDataRowID")).arg(answer.Text("Type")).arg(asked.Bool("Confirmed")).arg(asked.Bool("Answered"))
+                  + answer.Text("Comment"), "result");
     }
 
     void theListOfWhatIsToBeEvaluatedTellsWhatIsUrgent()
