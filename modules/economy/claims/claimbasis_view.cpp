@@ -270,6 +270,10 @@ void TfrmEcClaimBasisView::EditClaim()
 
 void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
 {
+    // Whoever sends that file claims the same once more by the next one.
+    if (basis_ < 1 && !Confirm(tr("Export to XML"), tr("This claim basis has not been created yet, so the next one will have the same claims again.\r\n\r\n"
+                                                       "Do you want to export it anyway?"), mbNo))
+        return;
     if (fileName.isEmpty()) {
         QFileDialog dialog(this, {}, {}, "*.xml (*.xml)");
         dialog.setAcceptMode(QFileDialog::AcceptSave);

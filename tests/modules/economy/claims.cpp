@@ -35,12 +35,14 @@ private slots:
     void aBasisIsMadeWhenEveryClaimHasItsDiagnosis()
     {
         ClaimDesk karin;
-        Answers answers{mrYes, mrOk, mrYes};
+        Answers answers{mrNo, mrYes, mrOk, mrYes};
         karin.desk.clinic.Run("UPDATE Patient SET CodeNumberType = 'B', CodeNumber = 'xxxxxxxxxxxxxxxx' WHERE PatientID = 515");
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
         QCOMPARE(karin.Cells(frame, {"Code number"}), "19510630T055|1994-01-07");
         QVERIFY(karin.Figures(frame).contains(karin.Figure("Ack reimbursement:", 55000)));
         QVERIFY(karin.FiguresAreWhole(frame, 55000));
+        QVERIFY(Trigger(*frame, "btnExportXML"));
+        QVERIFY2(answers.texts.value(0).contains("same claims again") && karin.seen.isEmpty(), "the funder would get these claims twice");
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
         QVERIFY(answers.texts.last().startsWith("There are 2 claims without diagnoses. You have to add"));
 
