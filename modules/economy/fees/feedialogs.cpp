@@ -116,7 +116,8 @@ TFormEcPrintPayments::TFormEcPrintPayments(Recordset payments)
                     {"Fee", FieldType::Currency}, {"Status", FieldType::String, 50}});
     for (payments.First(); !payments.Eof(); payments.Next())
         if (!payments.Int("CancellationTypeID_Canceled") && !payments.Int("RefundTypeID_Refunded"))
-            list.AddRow({payments.Value("VisitDate"), PaymentKindName(payments.Int("EcPaymentType")), payments.Text("ArticleName"), payments.Value("SubFee"),
+            list.AddRow({payments.Value("VisitDate"), payments.Int("AddressID") ? tr("Company") : PaymentKindName(payments.Int("EcPaymentType")),
+                         payments.Text("ArticleName"), payments.Value("SubFee"),
                          payments.Int("CancellationTypeID_CanceledBy") > 0 ? tr("Cancelled") : payments.Int("RefundTypeID_RefundedBy") > 0 ? tr("Refunded") : QString()});
     grid_->SetOptions(tgoChecked);
     grid_->SubTreeList->setProperty("blankTicks", true);

@@ -197,6 +197,7 @@ private slots:
         QVERIFY(Trigger(*siv.frame, "ButtonPrintPaymentList"));
         QVERIFY(siv.printer.words.contains("Persson") && siv.printer.words.contains("Läkarbesök (2) Cash Cancelled"));
         QVERIFY(!siv.printer.words.contains("Intyg") && !siv.printer.words.contains("Cancellation"));
+        QVERIFY2(siv.printer.words.contains("Läkarbesök Company"), "what his employer pays does not bring the patient nearer to a free pass");
     }
 
     void whatWasAddedForAnotherPatientGoesAlongOnlyWhenAsked_data()
