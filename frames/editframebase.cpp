@@ -98,11 +98,6 @@ bool EditFrameBase::IsToGoOut() const
     return IsStored() && outputs_ && (outputs_->Prints() || outputs_->Sends() || outputs_->CallsBack());
 }
 
-bool EditFrameBase::HasUnsavedChanges() const
-{
-    return IsEdited() || !LeftToDo().isEmpty();
-}
-
 QString EditFrameBase::LeftToDo() const
 {
     return IsStored() && outputs_ ? outputs_->LeftToDo() : QString();

@@ -8,13 +8,12 @@ class TfrmNotatInfo;
 // What the editors of data rows and of all other rows share: Cancel and Save above a form, and buttons that follow what is unsaved.
 class EditFrameBase : public TZVSlideFrame {
     Q_OBJECT
-    Q_PROPERTY(QString leftToDo READ LeftToDo)          // the question on closing names it
 
 public:
     void InitFrame() override;
     void DataChanged() override;
     void DataSaved() override;
-    bool HasUnsavedChanges() const override;            // also a tick that nobody has carried out yet
+    QString LeftToDo() const override;                  // by a tick that nobody has carried out yet
     void WorkForChanged() override { UpdateButtons(); }
 
 protected:
@@ -34,7 +33,6 @@ protected:
 
     // An editor with Outputs. Its Save checks and asks as always, and then gives out an unchanged record as it is stored; else it stores, goes
     // on as the editor of what it has stored, and gives that out. What Save answers is whether all has gone out.
-    bool IsEdited() const { return TZVSlideFrame::HasUnsavedChanges(); }    // the record itself
     virtual bool IsStored() const { return viewState == vsEdit; }       // so that the ticks have something to give out
     bool IsAsStored() const { return outputs_ && viewState == vsEdit && !IsEdited(); }
     DataRowID StoreToSend(const std::function<DataRowID()> &store);         // with Outputs::Queue
@@ -45,7 +43,6 @@ protected:
 
 private:
     friend Outputs;
-    QString LeftToDo() const;
     bool IsToGoOut() const;
     void OutputsChanged();
 

@@ -98,9 +98,9 @@ void TZVFrame::CloseFrame()
     CommitOpenCells(this);
     TypedField::Settle(this);
     if (HasUnsavedChanges()) {
-        const QString question = TZVFrame::HasUnsavedChanges()
+        const QString question = IsEdited()
             ? tr("Data has changed. Do you want to close without saving?")
-            : tr("What is to be %1 has not been done yet. Do you want to close without it?").arg(property("leftToDo").toString());
+            : tr("What is to be %1 has not been done yet. Do you want to close without it?").arg(LeftToDo());
         if (MessageDlgHelp(question, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
             return;
     }
@@ -121,7 +121,7 @@ void TZVFrame::DataSaved()
         NotifyOwner(nfContainer | nfMainWindow, nkStates);
 }
 
-bool TZVFrame::HasUnsavedChanges() const
+bool TZVFrame::IsEdited() const
 {
     // A number that does not fit has changed no value yet. A duration takes itself back, and what an option has hidden is not saved.
     const auto isTyped = [this](const QAbstractSpinBox *number) {

@@ -37,7 +37,9 @@ public:
     // Unsaved changes
     virtual void DataChanged();         // a change while the frame is busy is none of the user's
     virtual void DataSaved();
-    virtual bool HasUnsavedChanges() const;
+    bool IsEdited() const;
+    virtual QString LeftToDo() const { return {}; }     // "sent or printed": what closing would lose beside that
+    virtual bool HasUnsavedChanges() const { return IsEdited() || !LeftToDo().isEmpty(); }
     virtual bool Save();                // overrides call it first, ignore its answer, and answer true when all is stored
     bool SaveUnlessOvertaken();                 // what the user's commands call in place of Save
     bool IsOvertaken() const { return overtaken_; }         // a colleague was faster: what is shown here opens anew beside this frame
