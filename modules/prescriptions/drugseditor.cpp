@@ -182,7 +182,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     const bool isListed = std::ranges::any_of(lines, [](const DrugLine *line) { return bool(line->Listed.id); });
     const PrescEntries list = isListed ? Module().ReadList() : PrescEntries();
     QStringList notTold;
-    QList<const DrugLine *> former;
+    QList<std::pair<const DrugLine *, QString>> former;         // and what is known of its present dosage
     for (DrugLine *const line : lines) {
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
         const Question question = QuestionAbout(*line, leaves);
@@ -196,7 +196,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
-            former << line;
+            former.emplaceBack(line, now && now->GoesOnHidden() ? Module().HasMovedOn(line->Listed.name, *now) : QString());
         if (!leaves && !IsNew() && (IsTyped(*line) || IsOtherAmount(*line))
             && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
             notTold << line->DisplayName();
@@ -207,11 +207,10 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
     return (notTold.isEmpty()
             || IsOnPurpose(QStringList{tr("The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:")} + notTold
                            << tr("Do you want to save all the same?")))
-           && std::ranges::all_of(former, [&](const DrugLine *line) {
-                  const std::optional<PrescEntry> now = Module().LastOf(list, line->Listed.id);
+           && std::ranges::all_of(former, [&](const auto &asked) {
+                  const auto &[line, why] = asked;
                   return Agrees(*line, [&] {
-                      return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line),
-                                                now && now->GoesOnHidden() ? Module().HasMovedOn(line->Listed.name, *now) : QString());
+                      return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line), why);
                   });
               });
 }
