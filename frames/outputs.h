@@ -63,7 +63,7 @@ struct QueuedSending {
     const DataRowID row;
     const int version, known;
     const bool isFromList = true;       // else from its editor
-    const QString again = {};           // the drugs of it that the patient has got meanwhile, and gets once more since he says so
+    mutable QString again = {};         // the drugs of it that the patient has got meanwhile, and gets once more since he says so
     static inline const QueuedSending *current = nullptr;
     const QScopedValueRollback<const QueuedSending *> outer{current, this};
 };

@@ -310,14 +310,6 @@ bool DrugsEditor::Save()
     return hasGoneOut;
 }
 
-// The drugs that have gone out meanwhile he gives once more: he has been asked, and "No" takes the tick away.
-bool DrugsEditor::SendAgreed(const std::function<bool()> &send) const
-{
-    const QueuedSending &asked = *QueuedSending::current;
-    const QueuedSending agreed{asked.row, asked.version, asked.known, asked.isFromList, GetSent(dataRowID).sentSince};
-    return send();
-}
-
 // With both on the medication list the patient would take the drug twice. A user who renews it twice and not alike has to say that he does.
 bool DrugsEditor::MayTakePlace()
 {

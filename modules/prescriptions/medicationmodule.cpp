@@ -152,7 +152,7 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
     }
     if (queued->isFromList && !MayLeaveUnopened(id))
         return false;
-    const QueuedSending asked{queued->row, queued->version, queued->known, queued->isFromList, before.sentSince};
+    queued->again = before.sentSince;
     if (!SendRow(id))
         return false;
     if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !sent.former.IsEmpty())
