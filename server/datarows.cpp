@@ -243,14 +243,6 @@ Recordset DataRows::ListOfUnit(const RecordClass &type, UnitID unit, const DataR
     return List(type, "r.UnitID = ?", unit, {}, more);
 }
 
-Recordset DataRows::ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more)
-{
-    call_.NeedUnit(unit);
-    more.where = "v.DataDate >= ? AND v.DataDate < ?" + (more.where.isEmpty() ? QString() : " AND (" + more.where + ')');
-    more.values = SqlValues{from.Day(), to.Day().AddDays(1)} + more.values;
-    return List(type, "r.UnitID + 0 = ?", unit, {}, more);
-}
-
 Recordset DataRows::List(const RecordClass &type, const QString &whose, const SqlValue &owner, CaseBookID casebook, const DataRowSelect &more)
 {
     SqlValues values{owner, type.number};

@@ -30,8 +30,6 @@ public:
     SqlValue Whose(const RecordClass &type, PatientID patient);         // the registrations whose records of this class count; a list
     // The records of all patients that were written at this unit.
     Recordset ListOfUnit(const RecordClass &type, UnitID unit, const DataRowSelect &more = {});
-    // The records of some days, the last one included. They are found by the day, not among all that the unit has ever written.
-    Recordset ListOfDays(const RecordClass &type, UnitID unit, DateTime from, DateTime to, DataRowSelect more = {});
     // The rows below a record that Get, GetVersion or List has answered, for each child table of the class. "record" may be empty.
     QList<Recordset> Children(const RecordClass &type, const Recordset &record);
 
