@@ -204,6 +204,14 @@ void RichTable::SetWidths(const QList<QTextLength> &widths) const
     table_->setFormat(format);
 }
 
+void RichTable::SetWidths(QTextLength::Type type, const QList<int> &widths) const
+{
+    QList<QTextLength> lengths;
+    for (const int width : widths)
+        lengths << (width ? QTextLength(type, width) : QTextLength());
+    SetWidths(lengths);
+}
+
 void RichTable::SetBorder(int width, const QColor &color) const
 {
     QTextTableFormat format = table_->format();

@@ -47,6 +47,7 @@ public:
     void SetVerticalAlignment(int row, int column, QTextCharFormat::VerticalAlignment alignment) const;
     void Merge(int row, int column, int rows, int columns) const { table_->mergeCells(row, column, rows, columns); }
     void SetWidths(const QList<QTextLength> &widths) const;           // one a column: fixed, in percent, or as the content asks
+    void SetWidths(QTextLength::Type type, const QList<int> &widths) const;           // 0: as the content asks
     void SetBorder(int width, const QColor &color) const;
     void SetSpacing(int padding, int spacing) const;
     void InsertRows(int row, int count) const { table_->insertRows(row, count); }

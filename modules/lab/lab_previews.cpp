@@ -114,8 +114,7 @@ void TZVLabData::BuildAnalysisTable(const std::vector<TAnaResultRec> &analyses, 
         rows += 1 + int(remarks(one).size());
     const RichTable table = writer.AddTable(rows, 3);
     const LaidOutOnce once(table.Table()->document());
-    const auto percent = [](int share) { return QTextLength(QTextLength::PercentageLength, share); };
-    table.SetWidths({percent(40), percent(35), percent(25)});
+    table.SetWidths(QTextLength::PercentageLength, {40, 35, 25});
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().grid);
     int row = 0;

@@ -66,10 +66,7 @@ private:
     RichTable Table(std::initializer_list<int> widths)          // 0: what is left
     {
         const RichTable table = page_.AddTable(1, int(widths.size()));
-        QList<QTextLength> lengths;
-        for (const int width : widths)
-            lengths << (width ? QTextLength(QTextLength::FixedLength, width) : QTextLength());
-        table.SetWidths(lengths);
+        table.SetWidths(QTextLength::FixedLength, widths);
         return table;
     }
     static QString WithCode(const QString &place, const QString &code) { return code.isEmpty() ? place : place + ' ' + tr("Code:") + code; }

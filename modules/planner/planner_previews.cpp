@@ -137,7 +137,7 @@ void TZVplannerData::BuildSequenceTable(TfrmPreViewRich &preview, const Recordse
         return;
     const RichTable table = preview.AddTableRow(tr("Time")).AddTable(int(members.size()), 4);
     const LaidOutOnce once(table.Table()->document());
-    table.SetWidths({QTextLength(QTextLength::FixedLength, 20), {}, {}, {}});
+    table.SetWidths(QTextLength::FixedLength, {20, 0, 0, 0});
     table.SetSpacing(2, 0);
     const auto tagFor = [&](const QString &command) {
         const int tag = int(preview.Links.size()) + 1;

@@ -21,8 +21,7 @@ void BuildExaminationTable(const ChildExamination &examination, RichWriter write
     const LaidOutOnce once(table.Table()->document());
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().hairline);
-    const auto percent = [](int share) { return QTextLength(QTextLength::PercentageLength, share); };
-    table.SetWidths({percent(27), percent(38), percent(35)});
+    table.SetWidths(QTextLength::PercentageLength, {27, 38, 35});
     for (int row = 0; row < items.size(); ++row) {
         const ExaminationItem &item = items[row];
         const int style = struckOut ? rtStrikeOut : item.remark ? rtHighLight : rtText;

@@ -138,7 +138,7 @@ void TfrmDrawView::AddThumbnails(RichWriter writer) const
         return;
     const RichTable table = writer.AddTable(2 * images.RecordCount(), 2);
     table.SetBorder(1, Look().grid);
-    table.SetWidths({QTextLength(QTextLength::FixedLength, 96), QTextLength()});
+    table.SetWidths(QTextLength::FixedLength, {96, 0});
     for (int row = 0; !images.Eof(); images.Next(), row += 2) {
         table.Merge(row, 0, 1, 2);
         table.Cell(row, 0).AddText(images.Text("ImageName"), rtLink, rpText, images.RecNo());
@@ -147,7 +147,7 @@ void TfrmDrawView::AddThumbnails(RichWriter writer) const
         if (texts.isEmpty())
             continue;
         const RichTable objects = table.Cell(row + 1, 1).AddTable(int(texts.size()), 2);        // a long text stays beside its kind
-        objects.SetWidths({QTextLength(QTextLength::FixedLength, 80), QTextLength()});
+        objects.SetWidths(QTextLength::FixedLength, {80, 0});
         for (int line = 0; line < texts.size(); ++line) {
             objects.Cell(line, 0).AddText(texts[line].kind);
             objects.Cell(line, 1).AddText(texts[line].details);

@@ -313,8 +313,7 @@ void EcPatientArea::ShowPendingPreview()
         return;
     const bool claimed = IsSwePrivate(settings_);
     const RichTable table = RichViewPreviewPendingArticle->Writer().AddTable(claimed ? 4 : 3, 3);
-    table.SetWidths({QTextLength(QTextLength::PercentageLength, 55), QTextLength(QTextLength::PercentageLength, 18),
-                     QTextLength(QTextLength::PercentageLength, 27)});
+    table.SetWidths(QTextLength::PercentageLength, {55, 18, 27});
     table.SetSpacing(0, 0);
     const auto amount = [&](int at, const QString &label, Amount value) {
         table.Cell(at, 1).AddText(label, rtText, rpDefault);

@@ -54,7 +54,7 @@ void TfrmEcClaimView::Load()
 RichTable TfrmEcClaimView::AddSection(const QString &heading, const QString &third, const QList<QStringList> &rows)
 {
     const RichTable table = RichViewMain->Writer().AddTable(int(rows.size()) + 1, 3);
-    table.SetWidths({QTextLength(QTextLength::FixedLength, 160), QTextLength(QTextLength::FixedLength, 280), QTextLength(QTextLength::FixedLength, 160)});
+    table.SetWidths(QTextLength::FixedLength, {160, 280, 160});
     table.SetSpacing(2, 0);
     for (int column = 0; const QString &text : {heading, QString(), third})
         AddFigureHeading(table, 0, column++, text);

@@ -162,7 +162,7 @@ void TFormPaymentType::ShowPreview()
         lines.push_back(type.article);
     preview_->Clear();
     const RichTable table = preview_->Writer().AddTable(int(lines.size()) + 4, 2);
-    table.SetWidths({QTextLength(QTextLength::PercentageLength, 65), QTextLength(QTextLength::PercentageLength, 35)});
+    table.SetWidths(QTextLength::PercentageLength, {65, 35});
     int row = 0;
     const auto add = [&](const QString &label, const QString &amount, int style = rtText) {
         table.Cell(row, 0).AddText(label, style, rpDefault);

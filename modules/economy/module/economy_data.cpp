@@ -350,10 +350,7 @@ void TZVEconomyData::AddPatientPreview(TRichView &view) const
         text.AddText(heading, ptSubheading, ppSubheading);
         const RichTable table = text.AddTable(int(lines.size()), int(widths.size()));
         const LaidOutOnce once(table.Table()->document());
-        QList<QTextLength> lengths;
-        for (const int width : widths)
-            lengths << QTextLength(QTextLength::FixedLength, width);
-        table.SetWidths(lengths);
+        table.SetWidths(QTextLength::FixedLength, widths);
         for (int row = 0; row < lines.size(); ++row)
             for (int column = 0; column < lines[row].size(); ++column)
                 table.Cell(row, column).AddText(lines[row][column], ptText, column ? ppDefault : ppLine);

@@ -32,10 +32,7 @@ void EmptyLine(RichWriter text)
 RichTable AddTable(RichWriter text, int rows, const QList<int> &widths)
 {
     const RichTable table = text.AddTable(rows, int(widths.size()));
-    QList<QTextLength> lengths;
-    for (const int width : widths)
-        lengths << QTextLength(QTextLength::PercentageLength, width);
-    table.SetWidths(lengths);
+    table.SetWidths(QTextLength::PercentageLength, widths);
     return table;
 }
 

@@ -135,10 +135,7 @@ void PrintGeneralReferralAnswer(const StructuredFrame &frame, const GeneralRefer
 void TFrameRadOrderView::AddTable(const QString &label, const QList<QStringList> &rows, const QList<int> &percents)
 {
     const RichTable table = PreView->AddTableRow(label).AddTable(int(rows.size()), int(percents.size()));
-    QList<QTextLength> widths;
-    for (const int percent : percents)
-        widths << QTextLength(QTextLength::PercentageLength, percent);
-    table.SetWidths(widths);
+    table.SetWidths(QTextLength::PercentageLength, percents);
     table.SetBorder(1, Look().grid);
     table.SetSpacing(2, 0);
     for (int row = 0; row < rows.size(); ++row)

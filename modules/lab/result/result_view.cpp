@@ -96,7 +96,7 @@ void TViewResult::WriteAnalysis(const Sheet &sheet, const TAnaResultRec &analysi
 {
     const int style = analysis.IsPathological() ? rtHighLight : rtText;
     const RichTable table = sheet.row(tr("Analysis:")).AddTable(1, 3);
-    table.SetWidths(QList<QTextLength>(3, QTextLength(QTextLength::PercentageLength, 33)));
+    table.SetWidths(QTextLength::PercentageLength, {33, 33, 33});
     table.SetSpacing(3, 0);
     table.SetBorder(1, Look().grid);
     table.Cell(0, 0).AddText(analysis.IsPathological() ? '*' + analysis.analysis : analysis.analysis, style);

@@ -69,10 +69,7 @@ RichTable DkPreview::TableRow(const QString &label, const QList<QStringList> &ro
 {
     const RichTable table = preview_.AddTableRow(label).AddTable(int(rows.size()), int(rows.first().size()));
     table.SetSpacing(3, 0);
-    QList<QTextLength> lengths;
-    for (const int width : widths)
-        lengths << (width ? QTextLength(QTextLength::FixedLength, width) : QTextLength());
-    table.SetWidths(lengths);
+    table.SetWidths(QTextLength::FixedLength, widths);
     for (int row = 0; row < rows.size(); ++row)
         for (int column = 0; column < rows[row].size(); ++column)
             if (const QString &text = rows[row][column]; !text.isEmpty())
