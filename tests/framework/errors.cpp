@@ -4,13 +4,13 @@
 #include "core/base/guarded.h"
 #include "core/base/messages.h"
 #include "core/facade/errors.h"
-#include "core/facade/sessionfacade.h"
 #include "core/session/framedata.h"
+#include "tests/core/session/fakeserver.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 namespace {
-struct ReportServer : ISessionFacade {
+struct ReportServer : FakeSessionFacade {
     QStringList reports;
     int failAt = -1;
 
@@ -20,16 +20,6 @@ struct ReportServer : ISessionFacade {
             throw FacadeError(2, "Not connected");
         reports << text;
     }
-    Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
-    void Logout(const Ticket &) override {}
-    void Watch(const Ticket &) override {}
-    QString GetSessionText(const Ticket &) override { return {}; }
-    Recordset GetUnits(const Ticket &) override { return {}; }
-    std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
-    Recordset GetModuleRights(const Ticket &) override { return {}; }
-    Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return {}; }
-    void ChangePassword(const QString &, const QString &, const QString &) override {}
-    Recordset GetSampleUsers() override { return {}; }
 };
 
 QByteArray Content(const QString &name)

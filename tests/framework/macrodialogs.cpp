@@ -13,18 +13,9 @@
 #include "tests/support/window/window.h"
 
 namespace {
-struct MacroServer : ISessionFacade {
+struct MacroServer : FakeSessionFacade {
     Recordset GetModuleRights(const Ticket &) override { return Recordset({{"ModuleID", FieldType::Integer}}); }
     Recordset GetUnits(const Ticket &) override { return Rows({{"UnitID", FieldType::Integer}, {"Name", FieldType::String, 40}}, {{3, "North"}}); }
-    Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
-    void Logout(const Ticket &) override {}
-    void Watch(const Ticket &) override {}
-    QString GetSessionText(const Ticket &) override { return {}; }
-    std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
-    Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return {}; }
-    void ChangePassword(const QString &, const QString &, const QString &) override {}
-    Recordset GetSampleUsers() override { return {}; }
-    void SaveErrorReport(const Ticket &, const QString &) override {}
 };
 
 template<TModuleID id, int flags> struct MacroModule : TZVdaModule {

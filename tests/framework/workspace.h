@@ -16,19 +16,10 @@ struct FakeCaseBooks : FakeFrameSet {
 };
 
 // A main window with containers and a few modules that write down what happens to them.
-struct FakeSession : ISessionFacade {
+struct FakeSession : FakeSessionFacade {
     Recordset modules{QList<FieldDef>{{"ModuleID", FieldType::Integer}}};
-    Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
-    void Logout(const Ticket &) override {}
-    void Watch(const Ticket &) override {}
-    QString GetSessionText(const Ticket &) override { return {}; }
-    Recordset GetUnits(const Ticket &) override { return {}; }
-    std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
     Recordset GetModuleRights(const Ticket &) override { return modules; }
     Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return Recordset(modules.Fields()); }
-    void ChangePassword(const QString &, const QString &, const QString &) override {}
-    Recordset GetSampleUsers() override { return {}; }
-    void SaveErrorReport(const Ticket &, const QString &) override {}
 };
 
 class TestFrame : public TZVToolFrame {

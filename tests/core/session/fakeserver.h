@@ -1,5 +1,6 @@
 #pragma once
 #include "core/facade/frameset.h"
+#include "core/facade/sessionfacade.h"
 #include "core/facade/termcache.h"
 
 // A server that answers from a few rows, counts its calls and can fail.
@@ -78,6 +79,20 @@ struct FakeTermCache : ITermCache {
     Recordset GetTermsByType(const Ticket &, int) override { calls["GetTermsByType"]++; return terms; }
     Recordset GetTermsByModule(const Ticket &, int) override { calls["GetTermsByModule"]++; return terms; }
     Recordset GetTermValues(const Ticket &, TermID) override { calls["GetTermValues"]++; return values; }
+};
+
+struct FakeSessionFacade : ISessionFacade {
+    Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
+    void Logout(const Ticket &) override {}
+    void Watch(const Ticket &) override {}
+    QString GetSessionText(const Ticket &) override { return {}; }
+    Recordset GetUnits(const Ticket &) override { return {}; }
+    std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
+    Recordset GetModuleRights(const Ticket &) override { return {}; }
+    Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return {}; }
+    void ChangePassword(const QString &, const QString &, const QString &) override {}
+    Recordset GetSampleUsers() override { return {}; }
+    void SaveErrorReport(const Ticket &, const QString &) override {}
 };
 
 inline Recordset Rows(const QList<FieldDef> &fields, const QList<QVariantList> &rows)

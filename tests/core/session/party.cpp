@@ -50,18 +50,9 @@ struct Header : IRecordHeader {
     UserDataID GetLiableID() const override { return liable; }
 };
 
-struct FakeRights : ISessionFacade {
-    Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
-    void Logout(const Ticket &) override {}
-    void Watch(const Ticket &) override {}
-    QString GetSessionText(const Ticket &) override { return {}; }
-    Recordset GetUnits(const Ticket &) override { return {}; }
-    std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
+struct FakeRights : FakeSessionFacade {
     Recordset GetModuleRights(const Ticket &) override { return Rows({{"ModuleID", FieldType::Integer}}, {}); }
     Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return Rows({{"ModuleID", FieldType::Integer}}, {{miWarning}}); }
-    void ChangePassword(const QString &, const QString &, const QString &) override {}
-    Recordset GetSampleUsers() override { return {}; }
-    void SaveErrorReport(const Ticket &, const QString &) override {}
 };
 
 struct FakeRecords : IDRFacade {

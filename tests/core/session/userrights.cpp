@@ -1,9 +1,9 @@
-#include "core/facade/sessionfacade.h"
 #include "core/session/userrights.h"
+#include "tests/core/session/fakeserver.h"
 #include "tests/support/run/run.h"
 
 namespace {
-struct Server : ISessionFacade {
+struct Server : FakeSessionFacade {
     QList<int> modules, caseBookModules;
     bool fails = false;
     int asked = 0;
@@ -17,17 +17,8 @@ struct Server : ISessionFacade {
             rows.AddRow({number});
         return rows;
     }
-    Ticket Login(const QString &, const QString &, const QString &, const QString &) override { return {}; }
-    void Logout(const Ticket &) override {}
-    void Watch(const Ticket &) override {}
-    QString GetSessionText(const Ticket &) override { return {}; }
-    Recordset GetUnits(const Ticket &) override { return {}; }
-    std::tuple<int, Recordset> SelectUnit(const Ticket &, UnitID) override { return {}; }
     Recordset GetModuleRights(const Ticket &) override { return Rows(modules); }
     Recordset GetJournalTypeModules(const Ticket &, CaseBookID) override { return ++asked, Rows(caseBookModules); }
-    void ChangePassword(const QString &, const QString &, const QString &) override {}
-    Recordset GetSampleUsers() override { return {}; }
-    void SaveErrorReport(const Ticket &, const QString &) override {}
 };
 }
 
