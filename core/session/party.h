@@ -34,6 +34,7 @@ public:
     void SetPatient(const TZVPatient &patient);
     const TZVPatient &GetPatient() const { return patient_; }
 
+    QDate dated = Today().ToQDate();                    // when somebody has last chosen the date
     void SetDate(DateTime date) { date_ = date; }
     DateTime GetDate() const;                           // the day alone unless time is used
     void SetUseTime(bool on) { useTime_ = on; }

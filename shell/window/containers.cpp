@@ -73,7 +73,6 @@ TZVFramesetContainer *MainContainers::CreateContainer(std::unique_ptr<TZVParty> 
         auto container = std::make_unique<TZVFramesetContainer>(kind, main_.form.pnlFrameset);
         TZVFramesetContainer *const self = container.get();
         main_.form.pnlFrameset->layout()->addWidget(self);
-        self->setProperty("dated", Today().ToQDate());
         self->SetNavigatorPanel(main_.form.pnlNavigator);
         on(self->GetNavigator(), &TZVCustomTreeNavigator::ContextPopup, main_.edit.get(), &EditCommands::PopupNavigator);
         self->SetImageViewPanel(main_.form.pnlImageView);

@@ -146,7 +146,7 @@ void StartList::SaveJob()
             // The next morning only the user knows whether he still writes for that day: the dialog proposes it. Nobody has chosen
             // the day of a casebook that was left open over night, unless he has confirmed it since.
             const QDate day = party.GetDate().ToQDate();
-            const bool isChosen = day != Today().ToQDate() && day != containers[index]->property("dated").toDate();
+            const bool isChosen = day != Today().ToQDate() && day != party.dated;
             if (party.GetCaseBookID() != patientAdministration && (isChosen || party.workFor.userID != main_.frameData->user.userID)) {
                 journal.workFor.SetUserID(party.workFor.userDataID);
                 if (isChosen)

@@ -30,9 +30,9 @@ void Tell(int number, const TZVParty &party)
 
 bool WorkForChoice::IsOfFormerDay() const
 {
-    const TZVFramesetContainer &myWork = *main_.GetMyWorkContainer();
-    const QDate day = myWork.GetParty()->GetDate().ToQDate();
-    return day != Today().ToQDate() && day == myWork.property("dated").toDate();
+    const TZVParty &myWork = *main_.GetMyWorkContainer()->GetParty();
+    const QDate day = myWork.GetDate().ToQDate();
+    return day != Today().ToQDate() && day == myWork.dated;
 }
 
 void WorkForChoice::FollowToday(bool isNewSession)
@@ -160,8 +160,7 @@ void WorkForChoice::SetContainerDate(TZVParty &party, bool useTime, DateTime dat
     const DateTime before = party.GetDate();
     party.SetUseTime(useTime);
     party.SetDate(date);
-    if (auto *const container = dynamic_cast<QObject *>(party.GetContainer()))
-        container->setProperty("dated", Today().ToQDate());
+    party.dated = Today().ToQDate();
     if (useTime ? date != before : date.Day() != before.Day())
         Tell(amDateChanged, party);
 }
