@@ -2,29 +2,26 @@
 #include "controls/layout.h"
 #include "controls/recordheader.h"
 #include "controls/richtext/richpreview.h"
-#include "core/session/toolbuttons.h"
 #include "frames/rowcommand.h"
 #include "modules/record/privacy.h"
 
-RecordView::RecordView(QWidget *parent, const QString &caption) : TZVToolFrame(parent), PreView(new TfrmDataRowPreViewRich), frmNotatInfo1(new TfrmNotatInfo)
+RecordView::RecordView(QWidget *parent, const QString &caption, QWidget *ownWorkSpace)
+    : TZVSlideFrame(parent), PreView(new TfrmDataRowPreViewRich), workSpace(ownWorkSpace ? ownWorkSpace : ui::page(PreView)), frmNotatInfo1(new TfrmNotatInfo)
 {
-    using namespace ui;
     setWindowTitle(caption);
-    QAction *const close = action("btnClose", tr("Close"), "close"), *const sign = action("btnSign", tr("Si&gn"), "sign"),
-        *const edit = action("btnEdit", tr("&Edit"), "edit");
-    SetToolTag(sign, ttSign);
-    SetToolTag(edit, ttEdit);
-    setLayout(areas(toolBar({close, nullptr, sign, edit}), page(PreView), frmNotatInfo1));
-    on(close, &QAction::triggered, this, &RecordView::CloseFrame);
-    on(sign, &QAction::triggered, this, &RecordView::Sign);
-    on(edit, &QAction::triggered, this, &RecordView::Edit);
+    SetWorkSpace(ui::toolBar({}), workSpace);
+    layout()->addWidget(frmNotatInfo1);
+    AddTool("btnClose", tr("Close"), "close", [this] { CloseFrame(); });
+    ToolBar()->addSeparator();
+    AddTool(ttSign, [this] { Sign(); });
+    AddTool(ttEdit, [this] { Edit(); });
     PreView->OnJump = [this](TRichView *, int, const QString &command) { ExecuteCommand(command); };
     frmNotatInfo1->SetOnVersionChange([this] { ShowVersion(frmNotatInfo1->GetVersion()); });
 }
 
 void RecordView::InitFrame()
 {
-    TZVToolFrame::InitFrame();
+    TZVSlideFrame::InitFrame();
     frmNotatInfo1->SetParty(GetParty());
     frmNotatInfo1->SetEditMode(false);
     SetCanPrint(true);
@@ -72,14 +69,14 @@ void RecordView::Print()
 
 void RecordView::DataRowUpdated(TModuleID sender, DataRowID id)
 {
-    TZVToolFrame::DataRowUpdated(sender, id);
+    TZVSlideFrame::DataRowUpdated(sender, id);
     if (id == dataRowID)
         ReadAgain(*this, [this] { ShowVersion(frmNotatInfo1->GetChosenVersion()); });
 }
 
 void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
-    TZVToolFrame::GetDataRowLinks(links);
+    TZVSlideFrame::GetDataRowLinks(links);
     TZVDataRowLink &link = *links.AddLink();
     link.dataRowID = dataRowID;
     link.caseBookID = frmNotatInfo1->GetCaseBookID();
@@ -89,7 +86,7 @@ void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)
 
 void RecordView::UpdateRichView(TModuleID sender)
 {
-    TZVToolFrame::UpdateRichView(sender);
+    TZVSlideFrame::UpdateRichView(sender);
     PreView->RichView1->Format();
 }
 

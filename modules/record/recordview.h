@@ -1,5 +1,5 @@
 #pragma once
-#include "framework/toolframe.h"
+#include "frames/slideframe.h"
 #include "modules/record/recordmodule.h"
 
 class TfrmNotatInfo;
@@ -10,11 +10,11 @@ class TfrmNotatInfo;
 //     public:
 //         explicit TfrmWarningView(QWidget *parent) : RecordView(parent, tr("View warning")) {}
 //     };
-class RecordView : public TZVToolFrame {
+class RecordView : public TZVSlideFrame {
     Q_OBJECT
 
 public:
-    RecordView(QWidget *parent, const QString &caption);
+    RecordView(QWidget *parent, const QString &caption, QWidget *ownWorkSpace = nullptr);       // where it then places the preview itself
 
     void InitFrame() override;
     void Refresh() override;
@@ -33,6 +33,7 @@ protected:
     virtual QString EditParameter() const { return {}; }                // of a module that must be told which editor it is
 
     TfrmDataRowPreViewRich *const PreView;
+    QWidget *const workSpace;
     TfrmNotatInfo *const frmNotatInfo1;
 
 private:

@@ -10,32 +10,21 @@
 #include "modules/record/privacy.h"
 
 TfrmDrawView::TfrmDrawView(QWidget *parent)
-    : OfModule(parent), PreView(new TfrmDataRowPreViewRich), frmNotatInfo1(new TfrmNotatInfo), cxTLDraw(new TZVTreeList),
-      cxCheckLargeNeedles(ui::MakeField<QCheckBox>("cxCheckLargeNeedles", tr("View with large needles"))), settings_(std::make_shared<TDrawGraphicSettings>())
+    : OfModule(parent, tr("View Draw"), new QStackedWidget), cxTLDraw(new TZVTreeList),
+      cxCheckLargeNeedles(ui::MakeField<QCheckBox>("cxCheckLargeNeedles", tr("View with large needles"))), pages_(static_cast<QStackedWidget *>(workSpace)),
+      settings_(std::make_shared<TDrawGraphicSettings>())
 {
     using namespace ui;
-    setWindowTitle(tr("View Draw"));
     helpContext = 17004;
-    frmNotatInfo1->setObjectName("frmNotatInfo1");
     cxTLDraw->setObjectName("cxTLDraw");
     cxTLDraw->AddColumn({}, 100).SetAutoWidth(true);
     cxTLDraw->SetOptions(tgoKeepOpen);
     cxTLDraw->SubTreeList->setHeaderHidden(true);
     pages_->addWidget(page(PreView));
-    SetWorkSpace(toolBar({}), pages_);
-    layout()->addWidget(frmNotatInfo1);
     ZVSlidePanel->SetCaption(tr("Drawing and images"));
     ZVSlidePanel->SetPanelState(spFixed);
     ShowSlidePanel(column(cxTLDraw, cxCheckLargeNeedles));
 
-    AddTool("btnClose", tr("Close"), "close", [this] { CloseFrame(); });
-    ToolBar()->addSeparator();
-    AddTool(ttSign, [this] {
-        frmNotatInfo1->Sign([this](int version) { Module().SignRow(dataRowID, version); });
-        PostDataRowSigned(dataRowID);
-        CloseFrame();
-    });
-    AddTool(ttEdit, [this] { ReplaceFrame(*this, OpenFrameText(GetModuleID(), mcEdit, vsEdit, dataRowID)); });
     ToolBar()->addSeparator();
     AddTool("btnMagnify", tr("Magnifier"), "zoomin", [this] {
         const auto usual = TZVDrawSettings::Load();
@@ -59,31 +48,13 @@ TfrmDrawView::TfrmDrawView(QWidget *parent)
 
 void TfrmDrawView::InitFrame()
 {
-    TZVSlideFrame::InitFrame();
     cxCheckLargeNeedles->setChecked(TZVDrawSettings::Load().useLargeNeedles);
-    frmNotatInfo1->SetParty(GetParty());
-    frmNotatInfo1->SetEditMode(false);
-    SetCanPrint(true);
-    if (viewState == vsView)
-        ShowVersion(-1);
-}
-
-void TfrmDrawView::DataRowUpdated(TModuleID sender, DataRowID id)
-{
-    TZVSlideFrame::DataRowUpdated(sender, id);
-    if (id == dataRowID)
-        ReadAgain(*this, [this] { ShowVersion(frmNotatInfo1->GetChosenVersion()); });
+    RecordView::InitFrame();
 }
 
 TFrameDrawImage *TfrmDrawView::Canvas() const
 {
     return qobject_cast<TFrameDrawImage *>(pages_->currentWidget());
-}
-
-void TfrmDrawView::Refresh()
-{
-    frmNotatInfo1->ForgetRead();
-    ShowVersion(-1);
 }
 
 void TfrmDrawView::ShowVersion(int version)
@@ -164,28 +135,6 @@ void TfrmDrawView::ShowPage()
     Tool("btnMagnify")->setEnabled(canvas);
     Tool("btnProperties")->setEnabled(false);
     cxCheckLargeNeedles->setEnabled(canvas && canvas->imageType == acupunctureImage);
-}
-
-void TfrmDrawView::UpdateButtons()
-{
-    GetParty()->UpdateNoteToolBar(ToolBar(), frmNotatInfo1, GetModuleID(), viewState, false);
-    SetCanCopyLink(frmNotatInfo1->IsLatestVersion());
-}
-
-void TfrmDrawView::GetDataRowLinks(TZVDataRowLinkList &links)
-{
-    TZVSlideFrame::GetDataRowLinks(links);
-    TZVDataRowLink &link = *links.AddLink();
-    link.dataRowID = dataRowID;
-    link.caseBookID = frmNotatInfo1->GetCaseBookID();
-    link.patientID = GetParty()->GetPatient().patientID;
-    link.moduleID = GetModuleID();
-}
-
-void TfrmDrawView::UpdateRichView(TModuleID sender)
-{
-    TZVSlideFrame::UpdateRichView(sender);
-    PreView->RichView1->Format();
 }
 
 void TfrmDrawView::Print()

@@ -86,16 +86,13 @@ QString CertificateHtml(const SickList &certificate, bool compressed)
         .replace(cell, "<span style=\"display: inline-block; width: \\1px\">").replace(cellEnd, "</span>");
 }
 
-TfrmSickListView::TfrmSickListView(QWidget *parent) : RecordView(parent, tr("View Sickleave (SV)")), WebBrowser1(new WebView)
+TfrmSickListView::TfrmSickListView(QWidget *parent) : RecordView(parent, tr("View Sickleave (SV)"), new QWidget), WebBrowser1(new WebView)
 {
     helpContext = 14004;
     WebBrowser1->setObjectName("WebBrowser1");
-    QWidget *const sheet = new QWidget, *const page = layout()->itemAt(1)->widget();
-    sheet->setLayout(ui::areas(PreView, WebBrowser1));
+    workSpace->setLayout(ui::areas(PreView, WebBrowser1));
     PreView->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     WebBrowser1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
-    delete layout()->replaceWidget(page, sheet);
-    delete page;
 
     QAction *const btnExtend = ui::action("btnExtend", tr("Extend"), "repeat");
     SetToolTag(btnExtend, ttNewFromSelected);
