@@ -362,13 +362,8 @@ void RecordOverviewBase::Print()
 void RecordOverviewBase::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     ListFrame::GetDataRowLinks(links);
-    for (const DataRow &row : ChosenRows()) {
-        TZVDataRowLink &link = *links.AddLink();
-        link.caseBookID = row.caseBookID;
-        link.dataRowID = row.id;
-        link.patientID = row.patientID;
-        link.moduleID = GetModuleID();
-    }
+    for (const DataRow &row : ChosenRows())
+        *links.AddLink() = {row.caseBookID, row.id, row.patientID, GetModuleID()};
 }
 
 std::optional<bool> RecordOverviewBase::CanPaste()

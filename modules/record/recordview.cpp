@@ -77,11 +77,7 @@ void RecordView::DataRowUpdated(TModuleID sender, DataRowID id)
 void RecordView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     TZVSlideFrame::GetDataRowLinks(links);
-    TZVDataRowLink &link = *links.AddLink();
-    link.dataRowID = dataRowID;
-    link.caseBookID = frmNotatInfo1->GetCaseBookID();
-    link.patientID = GetParty()->GetPatient().patientID;
-    link.moduleID = GetModuleID();
+    *links.AddLink() = {frmNotatInfo1->GetCaseBookID(), dataRowID, GetParty()->GetPatient().patientID, GetModuleID()};
 }
 
 void RecordView::UpdateRichView(TModuleID sender)

@@ -250,11 +250,7 @@ void TfrmLabView::Print()
 void TfrmLabView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     TZVSlideFrame::GetDataRowLinks(links);
-    TZVDataRowLink &link = *links.AddLink();
-    link.dataRowID = frmNotatInfo1->GetDataRowID();
-    link.caseBookID = frmNotatInfo1->GetCaseBookID();
-    link.patientID = GetParty()->GetPatient().patientID;
-    link.moduleID = GetModuleID();
+    *links.AddLink() = {frmNotatInfo1->GetCaseBookID(), frmNotatInfo1->GetDataRowID(), GetParty()->GetPatient().patientID, GetModuleID()};
 }
 
 #include "moc_lab_view.cpp"

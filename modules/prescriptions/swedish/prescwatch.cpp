@@ -245,13 +245,8 @@ void TfrmPrescWatchOverView::Ready()
 void TfrmPrescWatchOverView::GetDataRowLinks(TZVDataRowLinkList &links)
 {
     ListFrame::GetDataRowLinks(links);
-    for (const Waiting &waiting : Chosen()) {
-        TZVDataRowLink &link = *links.AddLink();
-        link.dataRowID = waiting.id;
-        link.caseBookID = waiting.caseBook;
-        link.patientID = waiting.patient;
-        link.moduleID = waiting.module;
-    }
+    for (const Waiting &waiting : Chosen())
+        *links.AddLink() = {waiting.caseBook, waiting.id, waiting.patient, waiting.module};
 }
 
 TfrmPrescWatchMini::TfrmPrescWatchMini(QWidget *parent) : GridMini(parent, tr("Telephone prescriptions (SV)"))
