@@ -19,6 +19,7 @@
 #include <QWebEngineUrlScheme>
 #include <QWebEngineUrlSchemeHandler>
 #include <QWebEngineView>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -49,8 +50,18 @@ public:
         }();
         static std::weak_ptr<Profile> living;
         std::shared_ptr<Profile> profile = living.lock();
-        if (!profile)
+        if (!profile) {
+            // The processes of the engine inherit the limit. A PDF file of 5 KB can otherwise take all memory of the computer within seconds.
+            constexpr rlim_t mostMemory = 3'000'000'000;        // with less than 1.2 GB it does not even start
+            QFile sizes("/proc/self/statm");
+            const rlim_t used = sizes.open(QFile::ReadOnly) ? sizes.readAll().split(' ').value(5).toULongLong() * rlim_t(sysconf(_SC_PAGESIZE)) : 0;
+            rlimit own;
+            getrlimit(RLIMIT_DATA, &own);
+            const rlimit limited{std::min(own.rlim_cur, used + mostMemory), own.rlim_max};
+            setrlimit(RLIMIT_DATA, &limited);
             living = profile = std::make_shared<Profile>();
+            setrlimit(RLIMIT_DATA, &own);
+        }
         return profile;
     }
 

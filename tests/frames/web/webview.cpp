@@ -8,6 +8,7 @@
 #include <QPrinter>
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <sys/resource.h>
 
 namespace {
 // Answers each path with a page that names it, and tells by a script that scripts run.
@@ -133,6 +134,20 @@ private slots:
         time.start();
         view.reset();
         QVERIFY2(time.elapsed() < 1000, qPrintable(QString::number(time.elapsed())));
+    }
+
+    // A small PDF file can ask for all that the computer has.
+    void theEngineHasLimitedMemory()
+    {
+        WebView view;
+        view.ShowHtml("Text");
+        QCOMPARE(view.GetText().trimmed(), "Text");
+        qint64 process = 0;
+        for (const QObject *const part : view.findChildren<QObject *>())
+            process = std::max(process, part->property("renderProcessPid").toLongLong());
+        rlimit engine{}, own{};
+        QVERIFY(process && !prlimit(pid_t(process), RLIMIT_DATA, nullptr, &engine) && !getrlimit(RLIMIT_DATA, &own));
+        QVERIFY(engine.rlim_cur < own.rlim_cur);
     }
 
     void escFromWithinTheTextReachesTheFrameOnce()
