@@ -77,10 +77,18 @@ bool Store(TZVEconomyDkData &module, DkInvoice &invoice, const QList<int> &bills
 bool MayLeaveOutFees(const QList<int> &bills)
 {
     QStringList leftOut;
+    bool hasOthers = false;
     for (const int bill : bills)
-        for (const DkPatientArticle &line : FromRows<DkPatientArticle>(Ask(&IEDkClient::GetPatientArticles, bill)))
+        for (const DkPatientArticle &line : FromRows<DkPatientArticle>(Ask(&IEDkClient::GetPatientArticles, bill))) {
+            hasOthers |= line.reimbursement.has_value();
             if (!line.reimbursement && line.Fee())
                 leftOut << line.articleText;
+        }
+    if (!hasOthers) {
+        MessageDlgDefault(TfrmEconomyDk_Send_Invoice::tr("No article has a reimbursement, so the message would be empty. Print a patient invoice."),
+                          mtError, mbOK);
+        return false;
+    }
     const QString question = TfrmEconomyDk_Send_Invoice::tr("The message leaves out articles without a reimbursement: %1. Send the invoice without them?");
     return leftOut.isEmpty() || MessageDlgHelp(question.arg(leftOut.join(", ")), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }

@@ -408,6 +408,23 @@ private slots:
         QVERIFY(answers.texts.size() == 2 && answers.texts[1].contains("reimbursement: Attest."));
     }
 
+    void anInvoiceWithoutArticlesIsNotSent()
+    {
+        BillDesk desk;
+        const Answers answers;
+        QVERIFY(desk.Add("4001"));
+        AnswerDialog([](QWidget &dialog) {
+            Type(dialog, "cbxReceiverAdress", "Region Nord");
+            Type(dialog, "edRequisitionDate", DateToDisplayString(false, Today()));
+            AnswerDialog([](QWidget &complete) { Trigger(complete, "btnOK"); });
+            Trigger(dialog, "btnOK");
+            Trigger(dialog, "btnCancel");
+        });
+        QVERIFY(Trigger(*desk.edit, "btnSendInvoice"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].contains("would be empty"));
+        QCOMPARE(desk.Count("EDkInvoice WHERE PatientID = 4711"), 0);
+    }
+
     void patientData()
     {
         BillDesk desk;
