@@ -302,12 +302,13 @@ bool TfrmeconomyOverView::MatchesCommand(const TZVModuleParamCommand &command)
         return false;
     const TZVParamList params = command.params;
     PatientID patient(Number(params, "EcPatientID"));
+    UserID careProvider;
     bool matches = false;
     if (!params.GetValue("ModuleOrigin").trimmed().isEmpty()) {
         patient = PatientID(Number(params, "PatientID"));
         matches = Number(params, "ModuleOrigin") == miPlanner && patient && !session_.claimEditMode;
         if (const int user = Number(params, "UserID"); user > 0 && settings_.SetUserAsLiableIfInList())
-            units_->SelectCareProvider(units_->liableUserID = UserOf(user));
+            careProvider = UserOf(user);
     } else if (params.GetValue("Name").trimmed() == "CashRegister" && Number(params, "EcModuleID") == session_.ecModuleID) {
         matches = session_.claimEditMode ? Number(params, "TrArticleClaimID") > 0 : Number(params, "EcCashRegID") == session_.ecCashRegID;
     }
@@ -315,8 +316,8 @@ bool TfrmeconomyOverView::MatchesCommand(const TZVModuleParamCommand &command)
         return false;
 
     // After the container has brought the frame to the front: the questions are about what it shows, and may close it.
-    QTimer::singleShot(0, this, [this, params, patient] {
-        WhenNoDialog([this, params, patient] {
+    QTimer::singleShot(0, this, [=, this] {
+        WhenNoDialog([=, this] {
             if (PageControl1->currentIndex() != NewPaymentPage)
                 PageControl1->setCurrentIndex(NewPaymentPage);
             else if (!session_.claimEditMode && !OpenSessionIfClosed())
@@ -325,7 +326,7 @@ bool TfrmeconomyOverView::MatchesCommand(const TZVModuleParamCommand &command)
                 return;
             if (session_.claimEditMode)
                 DropNewPayment();
-            patient_->ChangePatient(patient);
+            patient_->ChangePatient(patient, careProvider);
             if (session_.claimEditMode && !LoadClaimFromCommand(params))
                 CloseFrame();
         });

@@ -298,15 +298,20 @@ void EcPatientArea::ClearPatient(bool pending)
         });
 }
 
-void EcPatientArea::ChangePatient(PatientID patient)
+void EcPatientArea::ChangePatient(PatientID patient, UserID careProvider)
 {
+    const auto select = [&] {
+        if (careProvider)
+            units_->SelectCareProvider(units_->liableUserID = careProvider);
+    };
     if (patient == session_.payment.patientID || (!patient && !session_.payment.patientID))
-        return;
+        return select();
     if (frame_->CurrentPayment()) {
         if (MessageDlgCaption(tr("New payment"), tr("Do you want to cancel current?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
             return;
         DiscardPayment();
     }
+    select();
     if (patient)
         ShowPatient(patient);
     else

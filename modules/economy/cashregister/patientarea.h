@@ -27,7 +27,7 @@ public:
     void ShowPatient(PatientID patient);
     void ClearPatient(bool pending);
     void ClearPatientCard();
-    void ChangePatient(PatientID patient);              // from outside; asks before a new payment is dropped
+    void ChangePatient(PatientID patient, UserID careProvider = {});    // from outside; asks before a new payment is dropped
     void PatientTextPayload(const QString &text);
     void StartDialogue(bool force);
     void ChooseCompany(AddressID known = {});           // asks where none is known

@@ -612,6 +612,22 @@ private slots:
         QVERIFY2(d.printer.words.contains("Payer Persson, Ulla"), qPrintable(d.printer.words));
     }
 
+    void whoGoesOnWithAPatientKeepsHisCareProvider()
+    {
+        Desk d;
+        d.Set("SetUserAsLiableIfInList");
+        d.Open(karl);
+        auto *const liable = d.frame->findChild<QComboBox *>("cxComboBoxLiable");
+        for (const auto &[answer, expected] : {std::pair(mrNo, 12), {mrYes, 14}}) {
+            liable->setCurrentIndex(liable->findData(12));
+            d.Article("Provtagning", Qt::Key_Insert);
+            const Answers answers{answer};
+            d.Open(0, 1, {{"ModuleOrigin", "116"}, {"PatientID", "513"}, {"UserID", "14"}});
+            QTRY_COMPARE(answers.texts, QStringList{"Do you want to cancel current?"});
+            QTRY_COMPARE(liable->currentData().toInt(), expected);
+        }
+    }
+
     void aGroupGetsOnePaymentEach()
     {
         Desk d;
