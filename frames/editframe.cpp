@@ -100,11 +100,13 @@ void EditFrame::Edit()
     ReplaceFrame(*this, rowCommand.Text(GetModuleID(), mcEdit, vsEdit, key));
 }
 
-// In "My work" records that are sent about another patient open an editor of their own, so that they are not taken for this patient's.
+// In "My work" records that are sent about another patient open an editor of their own, so that they are not taken for this patient's. What is written
+// before a patient is chosen may be about anybody.
 bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
 {
     const auto *const attachments = findChild<TfrmAttatchments *>();
-    if (attachments && AsksForLinks(command) && GetParty()->GetContainerKind() == ckMyWork && attachments->WouldRefuseLinks())
+    if (attachments && AsksForLinks(command) && GetParty()->GetContainerKind() == ckMyWork
+        && (attachments->patientID ? attachments->WouldRefuseLinks() : HasUnsavedChanges()))
         return false;
     if (!takesEveryNew || !IsNew() || !rowCommand.IsFor(command) || (command.GetViewState() != vsNew && !AsksForLinks(command))) {
         const bool isShown = EditFrameBase::MatchesCommand(command);

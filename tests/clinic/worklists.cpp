@@ -152,6 +152,7 @@ private slots:
 
         // "My work" has no patient of its own: each gets his task.
         client->SwitchToContainer(0);
+        QVERIFY(Type(*Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:"), "edtSubject", "Ring Maria"));
         QStringList patients;
         for (const int patient : {516, 4711, 516}) {
             copied.Clear();
@@ -159,7 +160,7 @@ private slots:
             patients << Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:PasteLink")->findChild<TZVPatientAddressCard *>()->GetPatientName();
         }
         QCOMPARE(patients, (QStringList{"Persson, Karl", "Holm, Per", "Persson, Karl"}));
-        QCOMPARE(client->GetActiveContainer()->findChildren<TfrmToDoEdit *>().size(), 2);
+        QCOMPARE(client->GetActiveContainer()->findChildren<TfrmToDoEdit *>().size(), 3);
     }
 
     void categoriesAndCompletion()

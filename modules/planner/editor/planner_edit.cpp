@@ -316,7 +316,7 @@ bool TfrmplannerEdit::PasteCommandLinks()
     const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
     const QList<BookedPatient> &patients = Appointments.current->patients;
     const PatientID patient = copied.Count() ? copied.GetLink(0)->patientID : PatientID();
-    if (!patient || patients.size() > 1 || (patients.size() == 1 && patients.first().patientID != patient))
+    if (!patient || patients.size() > 1 || (patients.isEmpty() ? HasUnsavedChanges() : patients.first().patientID != patient))
         return false;
     for (TzvAppointment *const appointment : Appointments.Checked()) {
         for (int i = 0; i < copied.Count(); ++i)
