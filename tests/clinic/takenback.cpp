@@ -114,6 +114,32 @@ private slots:
         QCOMPARE(answers.texts, QStringList());
         QTEST(client.clinic.Value("SELECT DiagnoseCode FROM TrArticle WHERE TrArticleID = 5").toString(), "stored");
     }
+
+    void aTalonIsNamedThatKeepsADeletedDiagnosis()
+    {
+        MainWindow client("anna");
+        client.Open("Journal:7:517#");
+        auto &diagnoses = static_cast<TZVDiagnoseData &>(*client->GetActiveContainer()->FindModule(miDiagnose));
+        const QString code = client.clinic.Value("SELECT DiagnoseCode FROM Talon WHERE PatientID = 517 AND EndDate IS NULL AND Deleted = 0").toString();
+        QList<DataRowID> saved;
+        for (int i = 0; i < 2; ++i) {
+            RecordRows row = diagnoses.NewRow();
+            row.Set("Code", code);
+            row.Set("Name", "Prov");
+            row.Post();
+            saved << diagnoses.SaveRows(row);
+        }
+        const Answers answers;
+        for (const DataRowID wrong : saved) {
+            QCOMPARE(answers.texts, QStringList());         // while the patient has another like it
+            RecordRows row = diagnoses.GetRow(wrong);
+            row.Delete();
+            diagnoses.SaveRows(row);
+            diagnoses.PostDataRowDeleted(wrong);
+            QTest::qWait(50);
+        }
+        QVERIFY2(answers.texts.size() == 1 && answers.texts[0].endsWith(", " + code), qPrintable(answers.texts.join('|')));
+    }
 };
 
 TEST_CLASS(TestTakenBack)

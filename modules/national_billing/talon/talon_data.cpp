@@ -3,6 +3,7 @@
 #include "controls/navigator.h"
 #include "core/base/dates.h"
 #include "core/base/readingorder.h"
+#include "core/facade/diagnose.h"
 #include "core/facade/errors.h"
 #include "core/session/registrations.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
@@ -217,7 +218,7 @@ void TZVTalonData::AttachModuleBar(TZVImageViewList *bar)
 void TZVTalonData::Activate()
 {
     TZVdaModule::Activate();
-    SetMessageFlags(hfOthersNew | hfCaseBookModules | hfWhileInactive);
+    SetMessageFlags(hfOthersNew | hfOthersUpdated | hfOthersDeleted | hfCaseBookModules | hfWhileInactive);
     ReadAutoPopup();
 }
 
@@ -239,6 +240,36 @@ void TZVTalonData::DataRowNew(TModuleID sender)
     const TModalResult answer = dialog.ShowModal();
     if (alive && (answer == mrOk || answer == mrYes))
         OpenTalonEditor(dialog.Contact(), answer == mrYes ? dialog.Chosen() : nullptr);
+}
+
+// The health agency would be told of a diagnosis that the patient does not have.
+void TZVTalonData::DataRowUpdated(TModuleID sender, DataRowID id)
+{
+    if (Kind() != ckCaseBook || sender != miDiagnose || !id)
+        return;
+    const PatientID patient = GetParty()->GetPatient().patientID;
+    std::vector<ListedTalon> talons = TalonsOf(patient);
+    std::erase_if(talons, &ListedTalon::IsReported);
+    if (talons.empty())
+        return;
+    QSet<QString> gone;
+    for (int version = Ask(&IDiagnose::GetDiagnosis, id)[0].Int("Version"); version > 0; --version)
+        gone << Ask(&IDiagnose::GetDiagnosisVersion, id, version)[0].Text("Code").trimmed();
+    for (Recordset standing = Ask(&IDiagnose::GetDiagnoses, patient, GetParty()->GetCaseBookID())[0]; !standing.Eof(); standing.Next())
+        gone.remove(standing.Text("Code").trimmed());
+    gone.remove({});
+    QStringList told;
+    for (const ListedTalon &talon : talons) {
+        Recordset further = Ask(&ITalonLv::GetTalon, talon.id, FrameData()->unitID)[3];
+        QStringList codes{talon.diagnoseCode.trimmed()};
+        for (; !further.Eof(); further.Next())
+            codes << further.Text("Code").trimmed();
+        codes.removeIf([&](const QString &code) { return !gone.contains(code); });
+        if (!codes.isEmpty())
+            told << DateToDisplayString(false, talon.start) + ", " + codes.join(", ");
+    }
+    if (!told.isEmpty())
+        MessageDlgDefault(tr("The diagnosis was corrected or deleted, but this Talon still has it:") + "\r\n\r\n" + told.join("\r\n"), mtWarning, mbOK);
 }
 
 #include "moc_talon_data.cpp"

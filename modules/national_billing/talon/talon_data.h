@@ -82,6 +82,8 @@ public:
     void Activate() override;
     void PrivateUpdate(int value) override;
     void DataRowNew(TModuleID sender) override;
+    void DataRowUpdated(TModuleID sender, DataRowID id) override;
+    void DataRowDeleted(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }
 
 private:
     int Kind() const { return GetParty() ? GetParty()->GetContainerKind() : 0; }
