@@ -142,6 +142,11 @@ void TfrmEconomyDkEditBill::InitFrame()
         lines_->setFocus();
 }
 
+bool TfrmEconomyDkEditBill::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    return !AsksForPatient(*GetParty(), command) && OfModule::MatchesCommand(command);
+}
+
 void TfrmEconomyDkEditBill::FillChoices()
 {
     FillInconvenienceCodeCombo(cbxInconvienienceCode);

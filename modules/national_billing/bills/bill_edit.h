@@ -15,6 +15,7 @@ class TfrmEconomyDkEditBill : public OfModule<TZVEconomyDkData, EditFrame> {
 public:
     explicit TfrmEconomyDkEditBill(QWidget *parent);
     void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     bool Save() override;
 
 protected:

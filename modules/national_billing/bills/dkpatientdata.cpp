@@ -131,4 +131,9 @@ PatientID PatientOfNewRow(const TZVParty &party, const TZVModuleParamCommand &co
     return party.GetPatient().patientID ? party.GetPatient().patientID : PickPatient();
 }
 
+bool AsksForPatient(const TZVParty &party, const TZVModuleParamCommand &command)
+{
+    return command.GetViewState() == vsNew && !PatientID(command.params.GetValue("Patient").toInt()) && !party.GetPatient().patientID;
+}
+
 #include "moc_dkpatientdata.cpp"

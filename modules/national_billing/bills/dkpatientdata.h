@@ -42,3 +42,5 @@ void AddPatientEconomySummary(TRichView &view, PatientID patient);
 
 // Whom a new bill or referral is for: who the command names, the casebook's patient, or who the user picks. None when he cancels.
 PatientID PatientOfNewRow(const TZVParty &party, const TZVModuleParamCommand &command);
+// In "My work" "New" asks for the patient each time: what was begun for another one must not take his place.
+bool AsksForPatient(const TZVParty &party, const TZVModuleParamCommand &command);

@@ -128,6 +128,11 @@ void TfrmEconomyDkEditReferral::InitFrame()
         (!isNew ? bind.FieldOf(&DkReferral::received) : cbxAgreement->currentIndex() < 0 ? cbxAgreement : cbxReferralType)->setFocus();
 }
 
+bool TfrmEconomyDkEditReferral::MatchesCommand(const TZVModuleParamCommand &command)
+{
+    return !AsksForPatient(*GetParty(), command) && EditOf::MatchesCommand(command);
+}
+
 void TfrmEconomyDkEditReferral::FillChoices()
 {
     FillAgreementCombo(cbxAgreement);

@@ -30,6 +30,7 @@ class TfrmEconomyDkEditReferral : public EditOf<DkReferral> {
 public:
     explicit TfrmEconomyDkEditReferral(QWidget *parent);
     void InitFrame() override;
+    bool MatchesCommand(const TZVModuleParamCommand &command) override;
 
 protected:
     void FillChoices() override;

@@ -457,6 +457,16 @@ private slots:
         QCOMPARE(desk.Count("EDkPatientData WHERE AgreementID IS NULL"), 1);
     }
 
+    void aNewOneInMyWorkIsNotThatOfThePatientBefore()
+    {
+        DanishDesk desk;
+        for (const QString &begun : {"vsNew:-1:Module|PatientBill", "vsNew:-1:Module|Referrals"}) {
+            auto *const edit = desk.Run<EditFrame>("mcNew;" + begun + ":Patient|515");
+            edit->SetCommandParams(begun);      // as when he was picked
+            QVERIFY(!edit->MatchesCommand(TZVModuleParamCommand(begun)));
+        }
+    }
+
     void onlyAListedLibraryIsLoaded()
     {
         DanishDesk desk;
