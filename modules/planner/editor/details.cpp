@@ -12,6 +12,7 @@
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/overview/resourceselect.h"
 #include "modules/planner/planner_data.h"
@@ -520,8 +521,15 @@ void TfrmEditApointment::PatientAdded(PatientID patient)
     if (!appointments_.current)
         return;
     for (TzvAppointment *const appointment : appointments_.Checked())
-        if (appointment->links.isEmpty())       // a linked record must leave no doubt whose it is
+        if (appointment->links.isEmpty()) {     // a linked record must leave no doubt whose it is
             appointment->AddPatient(patient);
+            if (appointment->IsStored())        // the others were told
+                appointment->notified = TZVplannerData::GetPlannerSettings().patNotifyByDefault;
+        }
+    {
+        const QScopedValueRollback filling(filling_, true);
+        cboxNotified->setChecked(Current().notified);
+    }
     UpdateAttachmentState();
     PlanChanged();
 }

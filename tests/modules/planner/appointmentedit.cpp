@@ -874,6 +874,23 @@ private slots:
         QVERIFY(!GetWaitingItem(karlsPlace).items.Bool("Booked"));
     }
 
+    void whoGetsTheTimeOfAnotherHasNotBeenTold()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmItem SET Notified = 1 WHERE TmItemID = ?", {karls});
+        TfrmplannerEdit *const editor = desk.Edit(karls);
+        editor->findChild<QListWidget *>("lbPatients")->setCurrentRow(0);
+        SetChoosePatients([] { return QList{PatientID(maria)}; });
+        const auto restore = qScopeGuard([] { SetChoosePatients({}); });
+        auto &cards = *editor->findChild<TfrmPatientCards *>();
+        QVERIFY(Trigger(cards, "btnRemove") && Trigger(cards, "btnAddPatient"));
+        QVERIFY(!editor->findChild<QCheckBox *>("cboxNotified")->isChecked());
+        const Answers answers{mrOk, mrOk};
+        QVERIFY(editor->Save());
+        QCOMPARE(GetAppointmentPatientID(karls), PatientID(maria));
+        QVERIFY(!GetAppointment(karls).items.Bool("Notified"));
+    }
+
     void sentRecordsStayWithTheirPatient()
     {
         Desk desk;
