@@ -119,7 +119,10 @@ QWidget *TfrmPlanerWaitEdit::MakeForm()
 void TfrmPlanerWaitEdit::ConnectPatients()
 {
     on(frmPatientCards1, &TfrmPatientCards::OnPatientShown, this, &TfrmPlanerWaitEdit::PatientShown);
-    on(frmPatientCards1, &TfrmPatientCards::OnPatientAdded, this, &TfrmPlanerWaitEdit::DataChanged);
+    on(frmPatientCards1, &TfrmPatientCards::OnPatientAdded, this, [this] {
+        chkCalled->setChecked(false);           // only the others were
+        DataChanged();
+    });
     on(frmPatientCards1, &TfrmPatientCards::OnPatientRemoved, this, [this] {
         frmAttatchments1->ClearLinks();
         DataChanged();

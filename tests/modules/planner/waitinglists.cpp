@@ -125,6 +125,17 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Waitinglist is missing"});
     }
 
+    void whoComesOntoAPlaceHasNotBeenCalled()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmWItem SET Called = WaitedSince WHERE TmWItemID = ?", {karlsPlace});
+        auto *const editor = desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|" + karlsPlace);
+        auto *const called = editor->findChild<QCheckBox *>("chkCalled");
+        QVERIFY(called->isChecked());
+        AddPatient(editor, per);
+        QVERIFY(!called->isChecked());
+    }
+
     void anEditorKeepsToItsOwnPlace()
     {
         Desk desk;
