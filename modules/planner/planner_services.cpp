@@ -256,11 +256,13 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
     const Recordset before = items.Clone();
     const bool comesAfterAll = wasCancelled && IsBookedAnew(before, {key}, start);      // but not who has cancelled since the book was read
     for (; !items.Eof(); items.Next()) {
+        bool isAsTold = !comesAfterAll && items.Date("AppStart") == start;
         if (!linked || items.RecordCount() == 1) {
+            isAsTold &= items.Get<UnitID>("UnitID") == unit;
             items.Set("UnitID", unit);
             SetRowResource(items, key);
         }
-        if (comesAfterAll || items.Date("AppStart") != start)       // what the patient was told is no longer so
+        if (!isAsTold)
             items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
         if (comesAfterAll)
             items.Clear("CancelType");

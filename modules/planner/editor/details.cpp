@@ -12,7 +12,6 @@
 #include "frames/attatchments.h"
 #include "frames/patientcards.h"
 #include "modules/planner/data/plannercalls.h"
-#include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/overview/resourceselect.h"
 #include "modules/planner/planner_data.h"
@@ -454,9 +453,11 @@ void TfrmEditApointment::ChooseResources()
     if (dialog.ShowModal() != mrOk)
         return;
     for (TzvAppointment *const appointment : appointments_.Checked()) {
-        appointment->resources.clear();
+        const QList<const TzvPlannerResource *> before = std::exchange(appointment->resources, {});
         for (const TzvPlannerResource *const resource : dialog.Frame->SelectedResources())
             appointment->AddResource(resource);
+        if (!before.isEmpty() && !appointment->resources.isEmpty() && before.first()->unitID != appointment->resources.first()->unitID)
+            NobodyIsTold(*appointment);
     }
     appointments_.currentResource = Current().resources.value(Current().resources.size() - 1);
     ShowResources();
@@ -523,15 +524,20 @@ void TfrmEditApointment::PatientAdded(PatientID patient)
     for (TzvAppointment *const appointment : appointments_.Checked())
         if (appointment->links.isEmpty()) {     // a linked record must leave no doubt whose it is
             appointment->AddPatient(patient);
-            if (appointment->IsStored())        // the others were told
-                appointment->notified = TZVplannerData::GetPlannerSettings().patNotifyByDefault;
+            NobodyIsTold(*appointment);
         }
-    {
-        const QScopedValueRollback filling(filling_, true);
-        cboxNotified->setChecked(Current().notified);
-    }
     UpdateAttachmentState();
     PlanChanged();
+}
+
+// It has another patient now, or takes place elsewhere.
+void TfrmEditApointment::NobodyIsTold(TzvAppointment &appointment)
+{
+    if (!appointment.IsStored())
+        return;
+    appointment.notified = false;
+    const QScopedValueRollback filling(filling_, true);
+    cboxNotified->setChecked(Current().notified);
 }
 
 void TfrmEditApointment::PatientRemoved(PatientID patient)

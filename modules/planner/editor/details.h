@@ -62,6 +62,7 @@ private:
     bool IsBusy(const TzvAppointment &appointment, const TzvPlannerResource *resource) const;
 
     void PatientAdded(PatientID patient);
+    void NobodyIsTold(TzvAppointment &appointment);
     void PatientRemoved(PatientID patient);
     void ShowPatients();
     void ShowLinks();

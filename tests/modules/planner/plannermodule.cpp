@@ -253,6 +253,18 @@ private slots:
         QVERIFY(!GetAppointment(id).items.Bool("Notified"));
     }
 
+    void whoIsMovedToAnotherUnitHasNotBeenTold()
+    {
+        Desk desk("bo");
+        desk.clinic.Run("UPDATE TmItem SET Notified = 1 WHERE TmItemID = ?", {karls});
+        TSPPlanItem *const dragged = Loaded(karls);
+        dragged->SetUnitID(UnitID(4));
+        dragged->SetResourceID(bo);
+        Data::SaveChangedItem(dragged);
+        const Recordset now = GetAppointment(karls).items;
+        QVERIFY(now.Int("UnitID") == 4 && !now.Bool("Notified"));
+    }
+
     // Karl came without papers the second time.
     void whoIsRegisteredTwiceIsWrittenToOnceWhereHeLives()
     {
