@@ -176,6 +176,7 @@ auto TZVTermEditor::KeepEditors()
 bool TZVTermEditor::End(QWidget *editor, EndEditHint hint)
 {
     const auto kept = KeepEditors();
+    const QScopedValueRollback ending(isEnding_, true);
     emit commitData(editor);
     emit closeEditor(editor, hint);
     return true;
@@ -347,8 +348,13 @@ bool TZVTermEditor::eventFilter(QObject *object, QEvent *event)
         return event->type() == QEvent::MouseButtonPress && IsFaulty(open) && !TypedField::Check(open);
     }
     auto *editor = qobject_cast<QWidget *>(object);
+    if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent *>(event)->reason() == Qt::MenuBarFocusReason && QApplication::activePopupWidget())
+        return true;                                    // a menu that Alt+F has opened gives the focus back; what is selected stays so
     if (event->type() == QEvent::FocusOut && IsFaulty(editor))
         return false;
+    // Not when the edit has ended, and what was typed brings up a question.
+    if (editor && event->type() == QEvent::FocusOut && !isEnding_ && !editor->isActiveWindow())
+        editor->setProperty(leftWithWindow, true);
     if (!editor || event->type() != QEvent::KeyPress)
         return QStyledItemDelegate::eventFilter(object, event);
     const auto &key = *static_cast<QKeyEvent *>(event);

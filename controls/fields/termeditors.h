@@ -26,6 +26,8 @@ inline bool IsTickText(const QString &text) { return text == TickText(true); }
 
 // Takes what is being typed in a cell of the tables and lists there. A tool button or a shortcut leaves the focus in the cell.
 void CommitOpenCells(QWidget *within);
+// Set on the editor of a cell that closes because another window comes to the front.
+inline constexpr char leftWithWindow[] = "leftWithWindow";
 
 // Edits the cells of a table in place, each in the way that its term asks for. The cell holds a text; several values are parted by ";".
 // A stored value that is no longer offered stays until the user changes it. The handler is also asked when an editable cell is painted
@@ -60,5 +62,6 @@ private:
     QAbstractItemView *const table_;
     std::function<CellInput(const QModelIndex &cell)> onGetValues_;
     int events_ = 0;                                    // of the open editors: those that are being handled now
+    bool isEnding_ = false;
     mutable QList<QPointer<QWidget>> left_;             // editors that were closed by such an event, to be deleted after it
 };

@@ -198,8 +198,13 @@ bool TZVCustomcxTreeList::KeyInCell(QKeyEvent *event)
 // Tab goes to the next cell that is typed into, also when Enter has ended the edit, and after the last one out of the list.
 void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint)
 {
+    const auto *const line = qobject_cast<QLineEdit *>(editor);
+    left_ = line && line->property(leftWithWindow).toBool() ? QPersistentModelIndex(currentIndex()) : QPersistentModelIndex();
+    leftAt_ = line && !line->hasSelectedText() ? line->cursorPosition() : -1;
     if (editor && editor == Editor())                   // a list that was filled anew has closed the editor already
         QTreeView::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (left_.isValid())
+        setFocus();                                     // when the window comes back; Qt would choose its first field
     setTabKeyNavigation(hasFocus());
     justTyped_ = hasFocus() && hint != QAbstractItemDelegate::RevertModelCache;
     viewport()->update();
@@ -215,6 +220,31 @@ void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::En
         column = forward ? -1 : list_->GetColCount();
     }
     QWidget::focusNextPrevChild(forward);
+}
+
+bool TZVCustomcxTreeList::event(QEvent *event)
+{
+    if (left_.isValid() && (event->type() == QEvent::WindowActivate || event->type() == QEvent::FocusIn))
+        QTimer::singleShot(0, this, &TZVCustomcxTreeList::GoOnInCell);
+    return QTreeView::event(event);
+}
+
+// Who comes back in the middle of a number types its end: 131 must become neither 13 nor 1.
+void TZVCustomcxTreeList::GoOnInCell()
+{
+    if (!isVisible() || !isActiveWindow())
+        return;
+    const QPersistentModelIndex cell = std::exchange(left_, {});
+    const QWidget *const field = QApplication::focusWidget();
+    if (!cell.isValid() || cell != currentIndex() || Editor() || (field && field != this))
+        return;
+    setFocus(Qt::ActiveWindowFocusReason);
+    if (!OpenCell(cell.column()))
+        return;
+    if (auto *const line = qobject_cast<QLineEdit *>(Editor()); line && leftAt_ >= 0) {         // else all of it is selected, and gives way
+        line->deselect();
+        line->setCursorPosition(leftAt_);
+    }
 }
 
 // In the row with the focus, what can be typed into looks like a field. Answers whether the cell has no text to show.

@@ -215,6 +215,7 @@ protected:
     void resizeEvent(QResizeEvent *event) override;
     bool edit(const QModelIndex &, EditTrigger, QEvent *) override { return false; }        // ours is OpenCell
     void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
+    bool event(QEvent *event) override;
 
 private:
     friend TZVCustomTreeList;
@@ -246,6 +247,7 @@ private:
     void ToggleCell(int column);
     void ClickCell(TZVTreeListRow *row, int column);
     bool KeyInCell(QKeyEvent *event);
+    void GoOnInCell();
     bool PaintInput(QPainter *painter, const TZVTreeListRow *row, int column, const QRect &all, const QRect &text) const;
     TZVCustomTreeList *list_;
     TZVTermEditor *editors_ = nullptr;
@@ -257,6 +259,8 @@ private:
     int keyColumn_ = -1, searchColumn_ = -1, rowHeight_ = 0;
     bool timerOn_ = false, searchExpands_ = false, sortByHeader_ = true, pressedCell_ = false;
     bool justTyped_ = false;                            // in a cell that Enter has closed
+    QPersistentModelIndex left_;                        // the cell in which the user was typing when another window came to the front
+    int leftAt_ = 0;                                    // the place of the caret in it
 };
 
 class TZVCustomTreeList : public QWidget {

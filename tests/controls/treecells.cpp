@@ -156,6 +156,39 @@ private slots:
         QCOMPARE(edits_.mid(4), QStringList({"C: 5>", "C: >7", "C: 7>8"}));
     }
 
+    void whoComesBackFromAnotherWindowGoesOnInTheCell()
+    {
+        const auto lookAway = [this](bool isModal) {
+            QDialog other;
+            other.setModal(isModal);
+            other.show();
+            other.activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(&other));
+            other.close();
+            form_->activateWindow();
+            QVERIFY(QTest::qWaitForWindowActive(form_.get()));
+            QTRY_VERIFY(list_->SubTreeList->indexWidget(list_->SubTreeList->currentIndex()));
+        };
+        Type("1");
+        QWidget *const cell = QApplication::focusWidget();
+        QMenu menu;
+        menu.addAction("Find patient");
+        menu.popup({});
+        form_->findChild<QWidget *>("btnOK")->setFocus(Qt::MenuBarFocusReason);         // as Alt+F does
+        QVERIFY(cell->isVisible());
+        menu.close();
+        cell->setFocus(Qt::MenuBarFocusReason);
+        lookAway(false);
+        Press(Qt::Key_3);
+        lookAway(true);
+        Press(Qt::Key_1);
+        Press(Qt::Key_Return);
+        QCOMPARE(Text(0, Quantity), "131");
+        Press(Qt::Key_F2);
+        lookAway(false);
+        QCOMPARE(static_cast<QLineEdit *>(QApplication::focusWidget())->selectedText(), "131");        // what is typed takes its place, as before
+    }
+
     void byMouse()
     {
         Click(2, Quantity);
