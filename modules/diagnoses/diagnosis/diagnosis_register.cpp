@@ -250,7 +250,7 @@ void TfrmDiagnoseNew::UpdateSource()
     btnDiaSeek->setDefault(btnDiaSeek->isEnabled() && edtDiaSeek->hasFocus());
     btnAdd->setDefault(isItem && (cxDiaSeek->SubTreeList->hasFocus() || cxtlDiaFolders->SubTreeList->hasFocus()));
     btnAdd->setVisible(IsNew());
-    btnAdd->setEnabled(isItem && page != Complements);
+    btnAdd->setEnabled(IsNew() && isItem && page != Complements);       // a hidden button is still clicked by Enter and a double click in the list
     // L takes its own complements only.
     btnLink->setEnabled(isItem && !rows.IsEmpty() && (page == Complements || (!ShownComplement() && (record.forceLink == "A" || record.forceLink == "N"))));
 }

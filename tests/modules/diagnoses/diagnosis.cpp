@@ -190,6 +190,9 @@ private slots:
         auto *const stored = qobject_cast<TfrmDiagnoseNew *>(desk.active->GetActiveFrame());
         QVERIFY(!stored->HasUnsavedChanges());
         QVERIFY(!stored->findChild<QWidget *>("btnRemove")->isEnabled());
+        Find(*stored, "astma");                             // it stays this one: a second one could neither be saved nor taken away
+        QTest::keyClick(stored->findChild<TZVTreeList *>("cxDiaSeek")->SubTreeList, Qt::Key_Return);
+        QVERIFY(!Cells(*stored, "cxtlChoosen", 0).contains("Astma") && Type(*stored, "edtDiaSeek", ""));
         stored->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(2);
         QVERIFY(Trigger(*stored, "btnRemove"));
         stored->findChild<TZVTreeList *>("cxtlChoosen")->SetSelectedRow(1);
