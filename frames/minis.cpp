@@ -191,7 +191,7 @@ void GridMini::CoverHalfTexts()
 void GridMini::resizeEvent(QResizeEvent *event)
 {
     const int lines = height() / lineHeight;
-    if (!scroll_ && (!shownFor_.isValid() || lines > shownFor_.height() / lineHeight))
+    if (!scroll_ && (!shownFor_.isValid() || (needed_ < 0 && lines > shownFor_.height() / lineHeight)))
         return MiniBase::resizeEvent(event);            // room for rows that have not been read
     TZVMiniFrame::resizeEvent(event);
     if (scroll_)
@@ -217,7 +217,8 @@ std::vector<int> ShareLines(int lines, const std::vector<int> &rows)
 
 void GridMini::Show()
 {
-    read_ = Load(height() / lineHeight + 1);
+    const int limit = std::max(height() / lineHeight, 10) + 1;          // a short list knows what it needs, however low the panel is now
+    read_ = Load(limit);
     FlushMessageQueue();                // the waiting messages are about rows that have just been read
     read_.removeIf([](const MiniGroup &group) { return group.rows.isEmpty(); });
     lines_.clear();
@@ -236,7 +237,7 @@ void GridMini::Show()
         }
     }
     const int all = int(lines_.size());
-    needed_ = scroll_ || all <= height() / lineHeight ? all * lineHeight : -1;          // more have not been read
+    needed_ = scroll_ || all < limit ? all * lineHeight : -1;           // more have not been read
     updateGeometry();                           // the overview shares its height anew
     Arrange();
     if (scroll_)

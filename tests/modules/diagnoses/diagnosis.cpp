@@ -445,8 +445,14 @@ private slots:
         CaseBooks desk;
         desk.Show(516);
         const std::unique_ptr<QWidget> mini(desk.active->FindModule(miDiagnose)->CreateModuleFrame(&desk.window, TZVOpenModuleCommand("miDiagnose;mcMini;" + option)));
-        mini->resize(350, 100);
-        static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+        auto *const small = static_cast<TZVMiniFrame *>(mini.get());
+        QList<int> needed;                      // an overview gives it more as soon as it can
+        for (const int height : {300, 100}) {
+            mini->resize(350, height);
+            small->LoadData();
+            needed << small->NeededHeight();
+        }
+        QCOMPARE(needed[1], needed[0]);
         mini->grab();                           // gives all parts their places
         QStringList codes;
         for (auto *const grid : mini->findChildren<TZVMiniStringGrid *>())
