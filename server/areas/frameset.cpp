@@ -113,12 +113,10 @@ public:
         Call call(store, ticket, 0, Call::Write);
         call.NeedRead(caseBook);
         Close(call, patient, caseBook);             // an earlier reading, if the client ended before it could say so
-        const bool isUnitPrivate = store.Value("SELECT UnitPrivate FROM JournalType WHERE JournalTypeID = ?", {caseBook}).toInt();
         store.Insert("CasebookAccess", {{"AccessID", store.NextID("AccessID")}, {"SessionID", call.sessionID}, {"PatientID", patient},
                                         {"JournalTypeID", caseBook},
                                         {"UnitID", call.unit}, {"CreatedBy", call.userData}, {"AccessDateTime", call.now}});
-        const bool open = isUnitPrivate && !OtherUnits(call, patient, caseBook, false).IsEmpty();
-        const bool hidden = !OtherUnits(call, patient, caseBook, true).IsEmpty();
+        const bool open = !OtherUnits(call, patient, false).IsEmpty(), hidden = !OtherUnits(call, patient, true).IsEmpty();
         call.Commit();
         return {open, hidden};
     }
@@ -218,19 +216,22 @@ private:
         return FindUser(store, user, withPhones);
     }
 
-    Recordset OtherUnits(Call &call, PatientID patient, CaseBookID caseBook, bool isPrivate)
+    // Those whose entries a casebook hides until they are opened in it. It lists what stands in the patient's other casebooks, too: an allergy that is
+    // private there is missing here.
+    Recordset OtherUnits(Call &call, PatientID patient, bool isPrivate)
     {
-        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r WHERE r.PatientID IN " + fields::allRegistrations + " AND (r.PatientID = ? OR r.RecordClass IN ?) AND r.JournalTypeID = ? "
-                          "AND r.UnitID <> ? AND r.Private = ? AND r.Deleted = 0 ORDER BY r.UnitID",
-                          {patient, patient, SqlValue::List(store.Tables().ClassesOfPerson()), caseBook, call.unit,
-                           isPrivate});
+        return store.Read("SELECT DISTINCT r.UnitID FROM DataRow r JOIN JournalType j ON j.JournalTypeID = r.JournalTypeID "
+                          "JOIN UnitJournalType a ON a.JournalTypeID = r.JournalTypeID AND a.UnitID = ? AND a.AccessType >= ? "
+                          "WHERE r.PatientID IN " + fields::allRegistrations + " AND (r.PatientID = ? OR r.RecordClass IN ?) AND r.UnitID <> ? AND r.Private = ? "
+                          "AND (r.Private = 1 OR j.UnitPrivate = 1) AND r.Deleted = 0 ORDER BY r.UnitID",
+                          {call.unit, alRead, patient, patient, SqlValue::List(store.Tables().ClassesOfPerson()), call.unit, isPrivate});
     }
 
     Recordset OtherUnits(const Ticket &ticket, PatientID patient, CaseBookID caseBook, bool isPrivate)
     {
         Call call(store, ticket, 0);
         call.NeedRead(caseBook);
-        return OtherUnits(call, patient, caseBook, isPrivate);
+        return OtherUnits(call, patient, isPrivate);
     }
 
     // What is private to another unit and holds for the person warns in all his casebooks. Once opened it does so until the last of them is closed. The

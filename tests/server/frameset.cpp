@@ -152,13 +152,33 @@ private slots:
         const Ticket anna = clinic.Login("anna"), olof = clinic.Login("olof");
         const auto frameSet = CoFrameSet::CreateRemote("localhost");
         const DataRowID row = Write(olof, 10, 4, false);
-        QCOMPARE(frameSet->OpenCasebook(anna, per, CaseBookID(10)), std::pair(true, false));
+        QCOMPARE(frameSet->OpenCasebook(anna, per, CaseBookID(10)), std::pair(true, true));         // private in casebook 7
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), 15);
         frameSet->SaveUnitViews(anna, per, CaseBookID(10), OfUnit4(false));
         QCOMPARE(ErrorOf([&] { frameSet->GetDataRowVersions(anna, row); }), -1);
         frameSet->CloseCasebook(anna, per, CaseBookID(10));
         QVERIFY(!clinic.Value("SELECT 1 FROM CasebookAccess WHERE CloseDateTime IS NULL").isValid());
         QCOMPARE(ErrorOf([&] { frameSet->OpenCasebook(anna, per, CaseBookID(11)); }), 15);
+    }
+
+    // A casebook lists what stands in the others, so it tells that something is missing there, and opens it.
+    void whatIsHiddenInAnotherCasebookIsToldAndOpenedHere()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        const auto frameSet = CoFrameSet::CreateRemote("localhost");
+        const PatientID maria(515);
+        const CaseBookID general(7);
+        const auto warnings = [&] { return CoWarning::CreateRemote("localhost")->GetWarningCount(anna, maria, general); };
+        HideAtUnit4(clinic, clinic.Add(rcWarning, {{"Text", "Latex"}}, 515, 23));
+        QCOMPARE(frameSet->OpenCasebook(anna, maria, general), std::pair(false, true));
+        QCOMPARE(List(frameSet->GetPartyUnitsForMenu(anna, maria, general), "UnitID"), "4");
+        QCOMPARE(warnings(), 0);
+        frameSet->SaveUnitPrivateReason(anna, maria, general, "E", "unconscious");
+        frameSet->SaveUnitViews(anna, maria, general, OfUnit4(true));
+        QCOMPARE(warnings(), 1);
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 0 WHERE UnitID = 3 AND JournalTypeID = 23");     // what he may not read he does not hear of
+        QCOMPARE(frameSet->OpenCasebook(anna, maria, general), std::pair(false, false));
     }
 
     // Karl Persson is registered twice (516 and 519). His warnings stand in both casebooks, his notes in one.
