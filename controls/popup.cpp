@@ -431,6 +431,8 @@ void TZVDropDownButton::paintEvent(QPaintEvent *)
     QStyleOption option;
     option.initFrom(this);
     option.state.setFlag(QStyle::State_Sunken, isDown());
+    if (isEnabled())        // there is more than the pages show: an allergy too, maybe
+        PaintBox(&painter, rect(), Look().dueFill, Look().dueLine);
     painter.drawPrimitive(QStyle::PE_PanelButtonTool, option);
     icon().paint(&painter, {{4, (height() - iconSize().height()) / 2}, iconSize()}, Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
     PaintChevron(&painter, {width() - 15, 0, 12, height()}, Way::Down, isEnabled() ? Look().text : Look().quiet);
