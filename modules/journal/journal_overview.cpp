@@ -13,6 +13,7 @@
 #include "core/session/colours.h"
 #include "core/session/party.h"
 #include "core/session/registrations.h"
+#include "core/session/userrights.h"
 #include "frames/rowfilters.h"
 #include "framework/modulesettings.h"
 #include "modules/journal/journal_data.h"
@@ -296,7 +297,9 @@ TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
         addSearch(CoJourFilter::CreateTextFilter(text));
     const TZVPatient &patient = journal_.GetParty()->GetPatient();
     const bool isRegisteredTwice = patient.registrations != patient.patientID.value;
+    const auto isForbidden = [](const DataRowPtr &row) { return !row->deleted && !TZVUserRights::Instance()->IsModuleAllowed(row->moduleID); };
     imageFilter_->setVisible(!filters.isEmpty()         // that deleted records are missing needs no mark
+                             || std::ranges::any_of(*journal_.rows, isForbidden)
                              || (isRegisteredTwice && Ask(&IJournal::HasRecordsElsewhere, patient.patientID)));
     if (!cbDeleted->isChecked())
         filters.prepend(CoJourFilter::CreateNoDeletedFilter());

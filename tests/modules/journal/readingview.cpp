@@ -264,6 +264,17 @@ private slots:
         }
     }
 
+    // Olof may not use vaccinations: who reads here whether the patient has had one must not take the text for the whole casebook.
+    void whatTheUserMayNotSeeIsToldAsMissing()
+    {
+        CaseBooks desk({}, "olof");
+        desk.Show(601);
+        QVERIFY(!IsFiltered(*desk.Open<TfrmJournalOverView>(view)));
+        desk.clinic.Add(180, {{"Name", "Trippelvaccin"}}, 601);
+        desk.Show(601);
+        QVERIFY(IsFiltered(*desk.Open<TfrmJournalOverView>(view)));
+    }
+
     void oneBrokenRecordHidesNoOther()
     {
         CaseBooks desk;
