@@ -330,9 +330,13 @@ bool TfrmCommunicationEdit::Save()
     std::exception_ptr lost;
     for (int i = 0; i < actions_->count(); ++i) {
         isAnyWaiting |= ActionAt(i)->modified || ActionAt(i)->message.status == msUnprocessed;
-        if (chkListInput->item(i)->checkState() != Qt::Checked || !ActionAt(i)->IsReadyToImport())
+        if (chkListInput->item(i)->checkState() != Qt::Checked || (!ActionAt(i)->IsReadyToImport() && ActionAt(i)->message.status != msUnprocessed))
             continue;
         isNoneChosen = false;
+        if (!ActionAt(i)->IsReadyToImport()) {
+            waiting[tr("Something is still to be chosen: patient, receiver, casebook or header.")] << chkListInput->item(i)->text();
+            continue;
+        }
         chkListInput->setCurrentRow(i);         // a question or an error is about the message that is shown
         try {
             Import(*ActionAt(i));

@@ -685,6 +685,15 @@ private slots:
         QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Nothing was imported."));
     }
 
+    void whatIsTickedTooEarlySaysWhy()
+    {
+        MessageDesk desk;
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        frame.findChild<QComboBox *>("cmbCaseBooks")->setCurrentIndex(-1);
+        Tick(frame);
+        QVERIFY(ToldBy(frame).contains("Something is still to be chosen"));
+    }
+
     void anotherPatientForgetsTheAnsweredDocument()
     {
         MessageDesk desk;
