@@ -93,6 +93,11 @@ QScopedValueRollback<QString> TellOnPaper(const QWidget &panel)
     return QScopedValueRollback(toldOnPaper, SelectionIn(panel, true));
 }
 
+QScopedValueRollback<QString> TellOnPaper(const QString &text)
+{
+    return QScopedValueRollback(toldOnPaper, text);
+}
+
 const QString &ToldOnPaper()
 {
     return toldOnPaper;

@@ -6,6 +6,7 @@ QString SelectionIn(const QWidget &panel, bool isForPaper = false);
 
 // All that is printed while the answer lives has it below the head of each page.
 [[nodiscard]] QScopedValueRollback<QString> TellOnPaper(const QWidget &panel);
+[[nodiscard]] QScopedValueRollback<QString> TellOnPaper(const QString &text);
 const QString &ToldOnPaper();
 
 // What a list proposes by itself is left out, or everybody would learn to overlook the rest.

@@ -418,6 +418,18 @@ public:
         return listed;
     }
 
+    bool HasOtherAppointments(const Ticket &ticket, PatientID patient) override
+    {
+        Call call(store, ticket, miPlanner);
+        return store.Value("SELECT 1 FROM TmItemPatient y JOIN TmItem t ON t.TmItemID = y.TmItemID AND t.TmItemVersion = y.TmItemVersion "
+                           "WHERE y.PatientID IN " + fields::allRegistrations + " AND t.AppStart >= ? AND t.Deleted = 0 AND t.CancelType IS NULL AND t.Private = 0 "
+                           "AND NOT EXISTS (SELECT 1 FROM TmUnitUser b WHERE b.UnitID = t.UnitID AND b.UserID = ?) "
+                           "UNION ALL SELECT 1 FROM TmWItemPatient y JOIN TmWItem w ON w.TmWItemID = y.TmWItemID "
+                           "AND w.TmWItemVersion = y.TmWItemVersion JOIN TmWaitList l ON l.TmWaitListID = w.TmWaitListID WHERE y.PatientID IN "
+                               + fields::allRegistrations + " AND l.UnitID <> ? AND w.Deleted = 0 AND w.Booked = 0 LIMIT 1",
+                           {patient, call.now.Day(), call.user, patient, call.unit}).isValid();
+    }
+
     QString GetBookingState(const Ticket &ticket, PatientID patient, UserID user) override
     {
         Call call(store, ticket, miPlanner);

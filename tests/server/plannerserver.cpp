@@ -75,7 +75,7 @@ private slots:
             using W = ITmWaitList;
             all.Add<C>(miPlanner, &C::GetItem, &C::GetItemVersion, &C::BlankItem, &C::SaveItem, &C::GetOverlaps, &C::GetLinkedItems, &C::GetSerialItems,
                        &C::GetAppointmentVersions, &C::GetUserItems, &C::GetResourceItems, &C::GetReceptionItems, &C::GetPrintItems,
-                       &C::GetPatientAppointments, &C::GetBookingState, &C::GetFreeSlots, &C::ReserveTime, &C::ReleaseReservation, &C::GetCodes, &C::GetUnits,
+                       &C::GetPatientAppointments, &C::HasOtherAppointments, &C::GetBookingState, &C::GetFreeSlots, &C::ReserveTime, &C::ReleaseReservation, &C::GetCodes, &C::GetUnits,
                        &C::GetUserInfo, &C::GetSMSEnabled, &C::GetCancelReasons);
             all.Add<T>(miPlanner, &T::GetUnitUsers, &T::GetUnitResources, &T::GetUserPeriods, &T::GetResourcePeriods, &T::GetPeriod, &T::NewPeriod,
                        &T::SaveUserPeriod, &T::SaveResourcePeriod);
@@ -84,6 +84,21 @@ private slots:
                        &W::GetWaitingList, &W::GetWaitingListPrint, &W::GetPatientWaitings, &W::GetWaitLists, &W::GetCategories, &W::GetWaitListSummary);
             return all;
         }), "");
+    }
+
+    // Who asks by telephone when he is to come must not hear that he is not booked.
+    void whatIsMissingInAPatientsListIsTold()
+    {
+        Book c;
+        const PatientID janis(517);
+        QVERIFY(c.book->HasOtherAppointments(c.anna, janis) && !c.book->HasOtherAppointments(c.anna, PatientID(4711)));
+        c.Run("UPDATE TmItem SET Private = 1");
+        QVERIFY(!c.book->HasOtherAppointments(c.anna, janis));                  // of a private one nobody is to know
+        c.Run("UPDATE TmItem SET Private = 0");
+        c.Run("INSERT INTO TmUnitUser (UnitID, UserID) VALUES (4, 12)");
+        QVERIFY(!c.book->HasOtherAppointments(c.anna, janis));
+        c.Run("UPDATE TmWaitList SET UnitID = 4");
+        QVERIFY(c.book->HasOtherAppointments(c.anna, PatientID(516)));          // Karl waits there
     }
 
     void othersSeeOnlyThatTheTimeIsTaken()

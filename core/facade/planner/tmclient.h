@@ -33,6 +33,7 @@ public:
     virtual Recordset GetReceptionItems(const Ticket &ticket, DateTime day, const QList<UnitID> &units, const QList<UserID> &users, const QList<int> &resources, const QList<int> &codes) = 0;
     virtual Recordset GetPrintItems(const Ticket &ticket, DateTime day, UserID user, int resource) = 0;
     virtual Recordset GetPatientAppointments(const Ticket &ticket, PatientID patient, bool previous, int limit, bool deleted) = 0;      // limit 0: all
+    virtual bool HasOtherAppointments(const Ticket &ticket, PatientID patient) = 0;     // in books that the caller may not read: coming ones that are not private, and waiting places
     // Differs after every change of the patient's coming appointments and waiting places or, without a patient, of the user's day.
     // It keeps no deserted session open.
     virtual QString GetBookingState(const Ticket &ticket, PatientID patient, UserID user) = 0;

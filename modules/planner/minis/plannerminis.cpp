@@ -86,6 +86,9 @@ QList<MiniGroup> TfrmPlannerMiniCaseBook::Load(int)
         if (isToday)
             appointments.Cell(1).font.color = Look().warning;
     }
+    MiniGroup others{.widths = {325}};
+    if (const QString text = OtherAppointments(patient); !text.isEmpty())
+        others.rows << QStringList{text};
 
     MiniGroup places{.caption = tr("Waitinglist:"), .widths = {20, 200}, .images = &ImageModule2().Common_Images16};
     Recordset place = Ask(&ITmWaitList::GetPatientWaitings, patient, FrameData()->unitID, false, false);
@@ -99,7 +102,7 @@ QList<MiniGroup> TfrmPlannerMiniCaseBook::Load(int)
         places.rows << QStringList{{}, text};
         places.Cell(0).image = PriorityImage(place.Text("Priority"));
     }
-    return {appointments, places};
+    return {appointments, others, places};
 }
 
 #include "moc_plannerminis.cpp"

@@ -88,6 +88,11 @@ bool AskUncancel(const QString &participant, bool ticked)
     return MessageDlgDefault(question, mtConfirmation, mbYes | mbNo) == mrYes;
 }
 
+QString OtherAppointments(PatientID patient)
+{
+    return Ask(&ITmClient::HasOtherAppointments, patient) ? TZVplannerData::tr("There are others at another unit, not listed here.") : QString();
+}
+
 int PriorityImage(const QString &priority)
 {
     enum { high = 2, low = 3 };

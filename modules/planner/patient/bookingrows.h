@@ -41,6 +41,8 @@ struct ListedAppointment {
 // Several rows of one link are one appointment to the patient: the first stands for all.
 std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appointments);
 
+QString OtherAppointments(PatientID patient);       // tells that there are some elsewhere, which the user may not read
+
 constexpr int uncancel = -1;
 void SetCancelType(const QString &appointment, int reason);     // for all who take part in it; open planners follow
 std::optional<int> AskCancelReason(QWidget *owner, const QString &appointments);

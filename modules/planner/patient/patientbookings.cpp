@@ -33,12 +33,14 @@ QList<Column<TPlannerPatientOverViewFrame::TItemInfo>> TPlannerPatientOverViewFr
 }
 
 TPlannerPatientOverViewFrame::TPlannerPatientOverViewFrame(QWidget *parent)
-    : QWidget(parent), ZVTreeList1(new TZVTreeList), rows_(ZVTreeList1, Columns(), &TItemInfo::id), preview_(new TfrmPreViewRich),
+    : QWidget(parent), ZVTreeList1(new TZVTreeList), lblOthers_(ui::MakeField<QLabel>("lblOthers")), rows_(ZVTreeList1, Columns(), &TItemInfo::id), preview_(new TfrmPreViewRich),
       ZVPreViewSlide1(new TZVPreViewSlide(ScrollPreview(preview_)))
 {
     ZVTreeList1->setObjectName("ZVTreeList1");
     ZVPreViewSlide1->setObjectName("ZVPreViewSlide1");
-    setLayout(ui::areas(ZVTreeList1, ZVPreViewSlide1));
+    lblOthers_->setContentsMargins(8, 4, 8, 4);
+    lblOthers_->hide();
+    setLayout(ui::areas(lblOthers_, ZVTreeList1, ZVPreViewSlide1));
     ZVPreViewSlide1->hide();
     setFocusProxy(ZVTreeList1);
     SetShowHistory(false);
@@ -147,6 +149,9 @@ void TPlannerPatientOverViewFrame::LoadData()
                 LoadAppointments(items, group);
                 LoadWaitItems(items, group);
             }
+        const QString others = patient_ ? OtherAppointments(patient_) : QString();
+        lblOthers_->setText(others);
+        lblOthers_->setVisible(!others.isEmpty());
         const bool wasEmpty = !ZVTreeList1->HasRecords();
         const TZVTreeListRow *const heading = rows_.Current() ? nullptr : ZVTreeList1->GetFocusedRow();
         const QString opened = heading ? heading->GetText(0) : QString();

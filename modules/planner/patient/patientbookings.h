@@ -70,6 +70,7 @@ private:
     void LoadWaitItems(std::vector<TItemInfo> &items, Group group) const;
     void ShowPreview();
 
+    QLabel *const lblOthers_;
     RowModel<TItemInfo> rows_;
     TfrmPreViewRich *const preview_;
     TZVPreViewSlide *const ZVPreViewSlide1;

@@ -244,6 +244,7 @@ void TfrmplannerPatientOverview::Print()
     const PatientID patient = GetParty()->GetPatient().patientID;
     const Recordset waitings = Ask(&ITmWaitList::GetPatientWaitings, patient, FrameData()->unitID, false, false);
     const Recordset appointments = PrintedAppointments(Ask(&ITmClient::GetPatientAppointments, patient, false, 0, false));
+    const auto told = TellOnPaper(OtherAppointments(patient));
     TZVReportManager manager(GetParty(), "Planner_Patient_Appointments_Waitings");
     manager.AddMainDataSet("Appointments", appointments);
     manager.AddXDataset("Waitings", waitings);
