@@ -293,8 +293,8 @@ private:
     static Recordset Queue(Call &call, const WorkCondition &whose)
     {
         const QString waiting = "r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE NOT " + HasNewDosage("Presc", "t") + ") AND ";
-        Recordset rows = ReadWorkList(call, WithAllRights(call, {waiting + whose.text + " AND r.UnitID + 0 = ?",
-                                                                 whose.values + SqlValues{call.unit}}),
+        Recordset rows = ReadWorkList(call, WhereUnitWrites(call, {waiting + whose.text + " AND r.UnitID + 0 = ?",
+                                                                   whose.values + SqlValues{call.unit}}),
                                       {", t.Description, 0 AS MsgOutID:int, '' AS Open:memo, '' AS Given:memo", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
                                        QString("ORDER BY r.DataRowID") + Store::allRows});
         QList<DataRowID> records;

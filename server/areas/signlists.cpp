@@ -18,7 +18,7 @@ QString Where(Call &call, const WorkCondition &which, SqlValues &values)
 Recordset Count(Call &call, const QString &fields, const WorkCondition &which, const QString &groups = {})
 {
     SqlValues values;
-    const QString where = Where(call, WithAllRights(call, which), values);
+    const QString where = Where(call, WhereUnitWrites(call, which), values);
     return call.store.Read("SELECT " + fields + newestVersions + "JOIN UserData d ON d.UserDataID = v.CreatedBy" + where + groups, values);
 }
 
@@ -63,7 +63,7 @@ private:
     Recordset List(const Ticket &ticket, Signing kind)
     {
         Call call(store, ticket, miAttestation);
-        return ReadWorkList(call, WithAllRights(call, WaitingForSignature(call, kind)));
+        return ReadWorkList(call, WhereUnitWrites(call, WaitingForSignature(call, kind)));
     }
     Recordset CountByPerson(const Ticket &ticket, Signing kind)
     {
@@ -88,7 +88,7 @@ public:
     Recordset GetDrafts(const Ticket &ticket, UnitID unit) override
     {
         Call call(store, ticket, miDraft);
-        return ReadWorkList(call, WithAllRights(call, Drafts(call, unit)));
+        return ReadWorkList(call, WhereUnitWrites(call, Drafts(call, unit)));
     }
     Recordset GetWrittenDraftCount(const Ticket &ticket, UnitID unit, AnyUserID user) override
     {
@@ -153,10 +153,10 @@ Recordset ReadWorkList(Call &call, const WorkCondition &which, const WorkSelect 
                            values + more.tailValues);
 }
 
-WorkCondition WithAllRights(const Call &call, WorkCondition which)
+WorkCondition WhereUnitWrites(const Call &call, WorkCondition which)
 {
-    which.text += " AND r.JournalTypeID IN (SELECT u.JournalTypeID FROM UnitJournalType u WHERE u.UnitID = ? AND u.AccessType = ?)";
-    which.values << call.unit << alAll;
+    which.text += " AND r.JournalTypeID IN (SELECT u.JournalTypeID FROM UnitJournalType u WHERE u.UnitID = ? AND u.AccessType >= ?)";
+    which.values << call.unit << alChange;
     return which;
 }
 

@@ -17,5 +17,5 @@ struct WorkSelect {
 };
 Recordset ReadWorkList(Call &call, const WorkCondition &which, const WorkSelect &more = {});
 
-// Only in the casebook types in which the caller's unit may do everything, also those that are no longer used: what waits there still waits.
-WorkCondition WithAllRights(const Call &call, WorkCondition which);
+// Only in the casebook types in which the caller's unit may write, be it for others: he signs and sends there. Also in those that are no longer used.
+WorkCondition WhereUnitWrites(const Call &call, WorkCondition which);

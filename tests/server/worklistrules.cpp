@@ -124,6 +124,10 @@ private slots:
         QVERIFY(Numbers(lists->GetOwnRecordsToSign(anna)).contains(warning.value));             // what is no longer used still waits
         clinic.Run("UPDATE JournalType SET Active = 1 WHERE JournalTypeID = 7");
 
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 2 WHERE JournalTypeID = 7");        // secretaries write there, and he signs and sends
+        QVERIFY(Numbers(lists->GetOwnRecordsToSign(anna)).contains(warning.value));
+        clinic.Run("UPDATE UnitJournalType SET AccessType = 3 WHERE JournalTypeID = 7");
+
         clinic.Run("UPDATE UserAccount SET Active = 0 WHERE UserID = 12");
         QVERIFY(Numbers(lists->GetRecordsToSignForOthers(karin)).contains(warning.value));      // what a colleague who has left did not sign
         clinic.Run("UPDATE UserAccount SET Active = 1 WHERE UserID = 12");
