@@ -89,7 +89,8 @@ void TZVParty::UpdateNoteToolBar(QWidget *toolBar, IRecordHeader *header, int mo
         if (state == vsView || state == vsEdit)
             header->SetEditMode(state == vsEdit);
         const bool sameCaseBook = header->GetCaseBookID() == caseBookID_, latest = header->IsLatestVersion() && !header->IsDeleted();
-        flags.setFlag(tbfCanNew, canNew);
+        TZVUserRights *const rights = TZVUserRights::Instance();        // a copy would be written to the end, and then refused
+        flags.setFlag(tbfCanNew, canNew && (!rights || rights->IsModuleAllowedForCaseBookType(caseBookID_, module)));
         flags.setFlag(tbfSameCaseBook, sameCaseBook);
         flags.setFlag(tbfLatestVersion, latest);
         flags.setFlag(tbfCanEdit, latest && sameCaseBook && canEdit_);

@@ -195,6 +195,16 @@ private slots:
         QVERIFY2(printer.words.contains("Version 1 of 2"), qPrintable(printer.words));
     }
 
+    // "Samtal" takes notes, contacts and diagnoses only.
+    void noExtensionIsBegunWhereTheCasebookTakesNone()
+    {
+        CaseBooks desk;
+        for (const int casebook : {7, 10}) {
+            desk.Show(514, casebook);
+            QCOMPARE(desk.Open<TfrmSickListView>("miSickList;mcView;vsView:1801:")->findChild<QAction *>("btnExtend")->isEnabled(), casebook == 7);
+        }
+    }
+
     void paperSaysWhatAColleagueHasDoneMeanwhile()
     {
         CaseBooks desk;
