@@ -40,4 +40,12 @@ QList<MiniText> TfrmSummaryMini::Load()
     return texts;
 }
 
+// Another unit's summary has its owner there, so what is written on it here could not be saved.
+void TfrmSummaryView::UpdateButtons()
+{
+    RecordView::UpdateButtons();
+    if (!static_cast<TZVSummaryData &>(Module()).IsOfUnit(FromRow<Summary>(Module().GetRow(dataRowID))))
+        findChild<QAction *>("btnEdit")->setEnabled(false);
+}
+
 #include "moc_summary_overview.cpp"

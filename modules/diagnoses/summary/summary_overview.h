@@ -21,6 +21,9 @@ class TfrmSummaryView : public RecordView {
 
 public:
     explicit TfrmSummaryView(QWidget *parent) : RecordView(parent, tr("View summary")) { helpContext = 10004; }
+
+protected:
+    void UpdateButtons() override;
 };
 
 class TfrmSummaryMini : public RecordMini<TZVSummaryData, TextMini> {

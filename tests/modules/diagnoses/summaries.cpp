@@ -92,6 +92,18 @@ private slots:
         QTRY_COMPARE(list->TreeList->GetRowCount(), 2);
         QVERIFY(!list->findChild<QAction *>("btnNew")->isEnabled());
     }
+
+    // Its owner is there: what Olof writes on it could not be saved.
+    void anotherUnitsSummaryIsOnlyRead()
+    {
+        for (const char *const user : {"anna", "olof"}) {
+            CaseBooks desk({}, user);
+            desk.Show(516);
+            const QString id = desk.clinic.Value("SELECT DataRowID FROM DataRow WHERE PatientID = 516 AND ModuleID = 10").toString();
+            auto *const summary = desk.Open<TfrmSummaryView>(qPrintable("miSummary;mcView;vsView:" + id + ':'));
+            QCOMPARE(summary->findChild<QAction *>("btnEdit")->isEnabled(), desk.session.unitID == UnitID(3));
+        }
+    }
 };
 
 TEST_CLASS(TestSummaries)
