@@ -71,6 +71,8 @@ QString TextOf(const FacadeError &refusal)
     switch (refusal.Number()) {
     case erNoReadAccess:
         return TZVError::tr("You dont have read access");
+    case erMayNotSign:          // a secretary, for the doctor whom she writes for
+        return TZVError::tr("You may not sign this for who is responsible. Once it is saved, it waits for that signature.");
     case erModifyNotLastVersion:
         return TZVError::tr("Somebody else has changed this since you opened it, so it was not saved. Copy what you have written, close this and open it again.");
     case erSignNotLastVersion:

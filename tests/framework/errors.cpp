@@ -76,7 +76,8 @@ private slots:
         Answers answers;
         Throw(ServerError(ErrorNumber(number)));
         const bool isOvertaken = number == 10 || number == 132 || number == 133;
-        const QString text = isOvertaken ? "Somebody else has changed this since" : number == 15 ? "You dont have read access" : ServerErrorText(number);
+        const QString text = isOvertaken ? "Somebody else has changed this since" : number == 8 ? "You may not sign this for who is responsible."
+                             : number == 15 ? "You dont have read access" : ServerErrorText(number);
         QCOMPARE(answers.texts.size(), 1);
         QVERIFY2(answers.texts[0].startsWith(text) && answers.texts[0].endsWith(number ? " ErrCode=" + QString::number(number) : text), qPrintable(answers.texts[0]));
         QTEST(QFileInfo::exists(log_), "report");
