@@ -311,16 +311,14 @@ private:
         return true;
     }
 
+    // Where the user may not file it, he chooses: in his usual casebook the answer would not be found with its question.
     bool ChooseAnsweredCaseBook(CaseBookID caseBook)
     {
-        const int index = cmbCaseBooks->findData(caseBook.value);
-        if (index < 0)
-            return false;
-        cmbCaseBooks->setCurrentIndex(index);
-        CaseBookAutomatic = true;
-        lblCaseBook->setText(cmbCaseBooks->currentText());
+        cmbCaseBooks->setCurrentIndex(cmbCaseBooks->findData(caseBook.value));
+        CaseBookAutomatic = cmbCaseBooks->currentIndex() >= 0;
+        lblCaseBook->setText(FrameData()->GetCaseBookName(caseBook));
         SetLabelLook(lblCaseBook, false, false);
-        return true;
+        return CaseBookAutomatic;
     }
 
     void ShowUserOrigin(bool fromRecord)

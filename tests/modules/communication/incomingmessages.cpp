@@ -83,6 +83,18 @@ private slots:
         QVERIFY(second.Int("JournalTypeID") == 23 && second.IsNull("OrderDataRowID"));
     }
 
+    // The order would wait for its answer for ever.
+    void anAnswerIsNotFiledUnseenInTheUsualCaseBook()
+    {
+        MessageDesk desk;
+        auto settings = TZVCommunicationSettings::Load();
+        settings.defaCaseBook = CaseBookID(23);
+        settings.Save();
+        desk.clinic.Run("UPDATE JournalType SET Active = 0 WHERE JournalTypeID = 7");
+        TfrmCommunicationEdit &frame = *desk.Process("1401");
+        QCOMPARE(Shown(frame, "lblCaseBook") + '|' + Shown(frame, "cmbCaseBooks") + '|' + Shown(frame, "lblStatus"), "Allmän||Needs processing");
+    }
+
     void theReplyGoesToTheColleagueWhomTheOrderNames()
     {
         MessageDesk desk;
