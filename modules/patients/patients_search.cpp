@@ -330,15 +330,17 @@ void TfrmPatientattributesGetPatient::FindPatients()
                 record.State = risOpen;
         return list;
     });
-    const int count = found.RecordCount();
-    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(qMax(count, found.Int("TotalNumberOfPatients"))) + "  ");
+    const int count = found.RecordCount(), total = qMax(count, found.Int("TotalNumberOfPatients"));
+    grpList_->setTitle("  " + tr("List of patients - %1 patients rendered of total %2").arg(count).arg(total) + "  ");
     searched_ = true;
     btnRegNewPat->setEnabled(mode_ != ByCodeNumber || (!codeNumber.isEmpty() && !count));
     UpdateSearchState();
     if (count) {
         TreeList->setFocus();
         TreeList->SubTreeList->setFocus();
-        if (patientData || count > 1)           // of several only who is named: Enter pressed twice would open the casebook of the first
+        if (total > count)                      // somebody who is not listed may be meant
+            rows_->Select({});
+        else if (patientData || count > 1)      // of several only who is named: Enter pressed twice would open the casebook of the first
             rows_->Select(FindNamed(PersonIn(DescribedPatient()), found));
         else if (GetCaseBookID() != CaseBookID(-1))
             TreeList->SelectFirstRow();

@@ -244,6 +244,9 @@ private slots:
         QCOMPARE(dialog.findChild<QLineEdit *>("spinhits")->text(), "50");
         QVERIFY(dialog.Titles().endsWith("|  List of patients - 50 patients rendered of total 120  "));
         QVERIFY(dialog.Can("btnRegNewPat"));
+        QVERIFY(Type(dialog, "spinhits", "1") && Trigger(dialog, "btnRefresh"));
+        QCOMPARE(dialog.Chosen(), -1);                  // another one may be meant
+        QVERIFY(Type(dialog, "spinhits", "50"));
 
         // Each part of a date can be typed to its end.
         auto *const edit = dialog.findChild<QLineEdit *>("edtBirthDate");
