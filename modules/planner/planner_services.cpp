@@ -263,7 +263,7 @@ void TZVplannerData::SaveChangedItem(TSPPlanItem *item)
             SetRowResource(items, key);
         }
         if (!isAsTold)
-            items.Set("Notified", GetPlannerSettings().patNotifyByDefault);
+            items.Set("Notified", false);
         if (comesAfterAll)
             items.Clear("CancelType");
         if (shift)              // he is expected anew

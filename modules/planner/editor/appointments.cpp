@@ -188,7 +188,7 @@ void TzvAppointment::SetTimes(DateTime from, int minutes)
         }
     // What the patient was told is no longer so.
     if (from != start && IsStored())
-        notified = from == startAsRead ? notifiedAsRead : TZVplannerData::GetPlannerSettings().patNotifyByDefault;
+        notified = from == startAsRead && notifiedAsRead;
     start = from;
     end = allDay ? AllDayTimes(from).second : std::min(from.AddMinutes(std::min(minutes, 24 * 60)), from.Day().AddDays(1));
 }

@@ -428,7 +428,7 @@ bool TfrmplannerOverView::PrepareAppointmentPaste(const Exchange &document, bool
         detail.SetStartTime(DateTimeToXML(begins));
         detail.SetEndTime(DateTimeToXML(ends));
         detail.SetArrived(false);
-        detail.SetNotified(Module().GetPlannerSettings().patNotifyByDefault);
+        detail.SetNotified(document.Type() != "ClipBoardCut" && Module().GetPlannerSettings().patNotifyByDefault);      // who is moved was told another time
     }
     return DetailResourceKeys(first).contains(column.resourceID);
 }

@@ -403,10 +403,14 @@ private slots:
             pasteAt(14);
             QVERIFY(answers.texts.value(0).contains("is canceled") && StoredStart(karl) == June(27, 11));
         }
+        TZVPlannerSettings settings = TZVplannerData::GetPlannerSettings();
+        settings.patNotifyByDefault = true;
+        settings.Save();
         Answers again{mrYes};
         pasteAt(14);
         QCOMPARE(StoredStart(karl), June(27, 14));
         QVERIFY(GetAppointment(karl).items.IsNull("CancelType"));       // with another time he comes after all
+        QVERIFY(!GetAppointment(karl).items.Bool("Notified"));          // but has to hear of it
         QCOMPARE(GetAppointment(karl).items.Text("Why"), "Ring");
 
         desk.Click(0, 14);

@@ -248,6 +248,9 @@ private slots:
         QVERIFY(printer.words.contains("Persson, Karl") != printer.words.contains("Nilsson, Maria"));
         for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
             QVERIFY(Data::GetPlannerSource()->FindItemByID(rows.Text("TmItemID"))->Notified());
+        TZVPlannerSettings settings = Data::GetPlannerSettings();
+        settings.patNotifyByDefault = true;
+        settings.Save();            // for new ones
         Loaded(id)->MoveBy(1);      // their cards name another day now
         Data::SaveChangedItem(Data::GetPlannerSource()->FindItemByID(id));
         QVERIFY(!GetAppointment(id).items.Bool("Notified"));
