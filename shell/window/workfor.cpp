@@ -132,7 +132,9 @@ void WorkForChoice::Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const
     frame.SetPrivateOption(isMyWork ? ckMyWork : party.GetCaseBookID() == patientAdministration ? ckPatAdmin : ckCaseBook);
     frame.SetPatientPrivate(party.isPrivate);
     frame.SetUseTime(party.GetUseTime());
-    frame.SetDateTime(workFor ? workFor->GetDate() : party.GetDate());
+    const bool isOfOpening = party.GetUseTime() && !party.GetDateChosen() && party.GetDate().Day() == Today();      // hours ago, perhaps
+    const QTime now = Now().ToQTime();
+    frame.SetDateTime(workFor ? workFor->GetDate() : isOfOpening ? DateTime(Today().ToQDate(), QTime(now.hour(), now.minute())) : party.GetDate());
     frame.SetWorkForUser(workFor ? workFor->GetUserID() : party.workFor.userDataID);
     frame.SetMode(workFor ? 3 : isMyWork ? 1 : 2);
 }

@@ -208,6 +208,17 @@ private slots:
         QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 7)));
     }
 
+    void theFirstRecordIsNotOfTheTimeWhenTheCasebookWasOpened()
+    {
+        MainWindow client;
+        client.Open("Journal:23:4711#");
+        SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 42, 30)));
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
+        TZVParty &party = *client->GetActiveContainer()->GetParty();
+        party.CheckDateChoice();
+        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 15), QTime(8, 42)));
+    }
+
     void choosesTheDateInTheToolBar()
     {
         MainWindow client;
