@@ -185,8 +185,10 @@ bool TZVCustomcxTreeList::KeyInCell(QKeyEvent *event)
     // Outside of the cell itself, letters and Space keep the meaning that they have in this list.
     const bool isTheLists = column != currentIndex().column() && (key == Qt::Key_Space ? list_->options_ & tgoChecked : searchColumn_ >= 0);
     // A user who types on after Enter, or after an arrow key that leads nowhere, means another cell: 6,4 must not take the place of 131.
-    if (isText && !isTheLists && justTyped_ && !list_->focus_->GetText(column).isEmpty())
+    if (isText && !isTheLists && justTyped_ && !list_->focus_->GetText(column).isEmpty()) {
+        justTyped_ = Behind;
         return QApplication::beep(), true;
+    }
     const bool drops = key == Qt::Key_F4 || (key == Qt::Key_Down && held == Qt::AltModifier);
     if (!(key == Qt::Key_F2 || drops || (isText && !isTheLists)) || !OpenCell(column))
         return false;
@@ -206,7 +208,7 @@ void TZVCustomcxTreeList::closeEditor(QWidget *editor, QAbstractItemDelegate::En
     if (left_.isValid())
         setFocus();                                     // when the window comes back; Qt would choose its first field
     setTabKeyNavigation(hasFocus());
-    justTyped_ = hasFocus() && hint != QAbstractItemDelegate::RevertModelCache;
+    justTyped_ = hasFocus() && hint != QAbstractItemDelegate::RevertModelCache ? InCell : Nothing;
     viewport()->update();
     const bool forward = hint == QAbstractItemDelegate::EditNextItem;
     if (!forward && hint != QAbstractItemDelegate::EditPreviousItem)

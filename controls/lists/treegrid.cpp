@@ -240,6 +240,10 @@ void TZVCustomcxTreeList::keyPressEvent(QKeyEvent *event)
     }
     if (tabKeyNavigation() && (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab)) {
         event->accept();
+        if (justTyped_ == Behind) {             // what was refused was the name of the next value, which does not belong into the next cell either
+            justTyped_ = InCell;
+            return QApplication::beep();
+        }
         return closeEditor(nullptr, event->key() == Qt::Key_Tab ? QAbstractItemDelegate::EditNextItem : QAbstractItemDelegate::EditPreviousItem);
     }
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)        // takes the row that was found; what is typed next looks for another one
@@ -387,7 +391,7 @@ void TZVCustomcxTreeList::focusOutEvent(QFocusEvent *event)
 {
     QTreeView::focusOutEvent(event);
     setTabKeyNavigation(false);
-    justTyped_ = false;
+    justTyped_ = Nothing;
     viewport()->update();
     emit Exit();
 }
@@ -437,7 +441,7 @@ void TZVCustomcxTreeList::currentChanged(const QModelIndex &current, const QMode
     QTreeView::currentChanged(current, previous);
     if (list_->restoring_)
         return;
-    justTyped_ = false;
+    justTyped_ = Nothing;
     auto *const row = static_cast<TZVTreeListRow *>(current.isValid() ? current.internalPointer() : nullptr);
     if (std::exchange(list_->focus_, row) == row && editors_)
         return viewport()->update();                    // only another cell of the row

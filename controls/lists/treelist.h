@@ -258,7 +258,7 @@ private:
     TZVTreeListRow *pressedTick_ = nullptr;
     int keyColumn_ = -1, searchColumn_ = -1, rowHeight_ = 0;
     bool timerOn_ = false, searchExpands_ = false, sortByHeader_ = true, pressedCell_ = false;
-    bool justTyped_ = false;                            // in a cell that Enter has closed
+    enum { Nothing, InCell, Behind } justTyped_ = Nothing;      // in a cell that Enter has closed; on behind it, which was refused
     QPersistentModelIndex left_;                        // the cell in which the user was typing when another window came to the front
     int leftAt_ = 0;                                    // the place of the caret in it
 };

@@ -156,6 +156,22 @@ private slots:
         QCOMPARE(edits_.mid(4), QStringList({"C: 5>", "C: >7", "C: 7>8"}));
     }
 
+    // The name and number of another value: 6,4 became the unit of the one before.
+    void whatIsTypedBehindTheLastCellGoesIntoNoOther()
+    {
+        Type("71");
+        Press(Qt::Key_Return);
+        for (const char *text : {"9", "y"}) {
+            Type(text);
+            Press(Qt::Key_Tab);
+        }
+        QCOMPARE(edits_, QStringList{"A: >71"});
+        Press(Qt::Key_Tab);
+        Type("y");
+        Press(Qt::Key_Return);
+        QCOMPARE(edits_, QStringList({"A: >71", "A: >Yes"}));
+    }
+
     void whoComesBackFromAnotherWindowGoesOnInTheCell()
     {
         const auto lookAway = [this](bool isModal) {
