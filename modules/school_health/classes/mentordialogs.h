@@ -43,7 +43,8 @@ private:
         DateTime start, end;
         QString comment;
         int id = 0, loadedPerson = 0;   // 0: a new one
-        DateTime loadedStart;
+        DateTime loadedStart, loadedEnd;
+        QString loadedComment;
         bool isChanged = false;
     };
     TSchoolMentors *Current();
