@@ -91,7 +91,10 @@ void TfrmCommunicationInbox::UpdateButtons()
     ListOf::UpdateButtons();
     if (Current() && Current()->status != msUnprocessed)
         Tool("btnReject")->setEnabled(false);
-    if (Current() && !Data::IsProcessableMessageType(Current()->type))
+    const auto isOther = [](const InboxMessage *message) { return !Data::IsProcessableMessageType(message->type); };
+    if (const auto ticked = Rows.Checked(); !ticked.empty())
+        Tool("btnEdit")->setEnabled(!std::ranges::all_of(ticked, isOther));
+    else if (Current() && isOther(Current()))
         Tool("btnEdit")->setEnabled(false);
 }
 

@@ -78,6 +78,11 @@ private slots:
         inbox.TogglePreView();
         QTRY_VERIFY(inbox.findChild<TfrmPreViewRich *>()->RichView1->toPlainText().contains("XML Error:"));
         QVERIFY(!Trigger(inbox, "btnEdit"));
+        for (const bool on : {true, false}) {           // others can be imported while this one is selected
+            inbox.TreeList->GetRow(1)->SetChecked(on);
+            emit inbox.TreeList->SubTreeList->RowCheck(inbox.TreeList->GetRow(1));
+            QCOMPARE(inbox.findChild<QAction *>("btnEdit")->isEnabled(), on);
+        }
         Answers answers;
         QVERIFY(Trigger(inbox, qPrintable(button)));
         QTRY_COMPARE(answers.texts.size(), 1);
