@@ -326,8 +326,8 @@ void Store::Fail(const QSqlQuery &query, const QString &text)
             throw AnswerLost(erNotConnected, Texts::tr("The connection to the server was lost.") + ' '
                              + Texts::tr("Look whether it was saved before you save again."));
         ThrowLost(Texts::tr("The connection to the server was lost."), writes_);
-    case Trouble::Busy:
-        throw FacadeError(erUndefined, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
+    case Trouble::Busy:             // who reads is shown it within the minute, as when the server was silent
+        throw FacadeError(writes_ ? erUndefined : erNotConnected, Texts::tr("Somebody else is writing to the records. Try again in a moment.") + unsaved);
     case Trouble::Taken:            // two colleagues have found no such row at the same moment, and both add one
         throw FacadeError::RowChanged(Texts::tr("Somebody else has entered the same meanwhile. Open it again to see it.") + unsaved);
     case Trouble::Gone:

@@ -370,6 +370,8 @@ private slots:
             } catch (const FacadeError &error) {
                 QCOMPARE(error.Text(), "Somebody else is writing to the records. Try again in a moment. Nothing was saved.");
             }
+        hasty->Begin(false);
+        QCOMPARE(ErrorOf([&] { hasty->Value("SELECT txid_current() FROM pg_advisory_xact_lock_shared(7311)"); }), erNotConnected);    // read again in a minute
         clinic.store.Insert("Shelf", {{"ShelfID", 1}, {"Name", "A"}});
         begun.Commit();
         newer.get();
