@@ -15,6 +15,7 @@ public:
     PartyKey Key() const { return key_; }               // how messages name it
 
     TZVPerson workFor;                                  // the person who is liable for new rows
+    std::function<void()> endTranscription;             // goes back to the person and date before it
     bool isPrivate = false;                             // new rows are private to the patient
     bool canNew = true;
     int accessLevel = 0;                                // 0 to 3, of the casebook for the unit

@@ -76,12 +76,14 @@ bool CasebookOpener::OpenPartyContainer(TZVMacroCommand &command, CaseBookID cas
     const QString step = command.GetModuleText().section('#', 0, 0);
     party->isPrivate = step.startsWith(privateStep) ? step.endsWith('1') : person.isPrivate;
     party->SetUseTime(session.GetCaseBookUseTime(caseBook));
+    if (main_.workFor->IsDefault())
+        party->SetDate(myWork.GetDate());
     if (hasWorkFor) {
+        party->workFor = myWork.workFor;
+        main_.workFor->NoteFormer(*party);
         WorkForChoice::Complete(workFor, myWork);
         party->SetDate(workFor.GetDate());
         party->workFor = session.GetUser(workFor.GetUserID());
-    } else if (main_.workFor->IsDefault()) {
-        party->SetDate(myWork.GetDate());
     }
     TZVFramesetContainer *container = nullptr;
     int index = 0;

@@ -208,6 +208,19 @@ void WorkForChoice::Complete(TZVWorkForCommand &workFor, const TZVParty &usual)
         workFor.SetUserID(usual.workFor.userDataID);
 }
 
+void WorkForChoice::NoteFormer(TZVParty &party)
+{
+    if (!party.endTranscription)
+        party.endTranscription = [this, &party, useTime = party.GetUseTime(), date = party.GetDate(), isChosen = party.GetDateChosen(),
+                                 user = party.workFor.userDataID] {
+            SetContainerDate(party, useTime, date);
+            party.SetDateChosen(isChosen);
+            if (main_.casebooks->CanDocumentFor(user, party.GetCaseBookID()))           // some write only for colleagues
+                SetContainerWorkFor(party, user);
+            main_.UpdateCaption();
+        };
+}
+
 bool WorkForChoice::ConfirmWorkForChange(const TZVParty &usual, TZVMacroCommand &command, bool isOpen)
 {
     Complete(command.journal.workFor, usual);
@@ -231,8 +244,10 @@ bool WorkForChoice::ApplyWorkFor(int index, TZVMacroCommand &command)
         return false;
     if (workFor.GetShow()) {
         const QScopedValueRollback asBefore(isDefault_);            // this dialog does not ask for it
-        return Choose(party, &command, index == main_.GetActiveIndex(), true,
-                      [&](const TfrmGetDate_WokFor &frame) { TakeChoice(party, frame, workFor.GetDate()); });
+        return Choose(party, &command, index == main_.GetActiveIndex(), true, [&](const TfrmGetDate_WokFor &frame) {
+            NoteFormer(party);
+            TakeChoice(party, frame, workFor.GetDate());
+        });
     }
     if (index > 0 && (!ConfirmWorkForChange(party, command, true) || !main_.casebooks->GetAccessLevel(party.GetCaseBookID())))
         return false;

@@ -30,6 +30,7 @@ public:
     // Asks before it happens by itself. What the command does not name is as in the given party.
     bool ConfirmWorkForChange(const TZVParty &usual, TZVMacroCommand &command, bool isOpen);
     static void Complete(TZVWorkForCommand &workFor, const TZVParty &usual);
+    void NoteFormer(TZVParty &party);                       // before what a dictation asks for
 
 private:
     bool IsOfFormerDay() const;                             // "My work": of a day that was today when it was set

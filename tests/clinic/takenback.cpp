@@ -34,16 +34,17 @@ private slots:
             list->findChild<QCheckBox *>("chkbxShowAll")->setChecked(true);
             list->TreeList->SetSelectedRow(list->TreeList->FindRow(3, "00:35"));
             emit list->TreeList->SubTreeList->SelectRow();
+            AnswerDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });        // for whom and when
             return Trigger(*list, "btnUse") && QTest::qWaitFor([&] { return status() == "T"; });
         };
         client.Open("Journal:7:516#");
-        AnswerDialog([](QWidget &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });        // for whom and when
         QVERIFY(takeUp());
         TfrmDictateView *view = nullptr;
         QTRY_VERIFY((view = qobject_cast<TfrmDictateView *>(client->GetActiveContainer()->GetActiveFrame())));
         auto *const note = Show<TfrmWarningEdit>(client, "miWarning;mcNew;vsNew:-1:");
         QVERIFY(note && Type(*note, "edtText", "Latex"));
 
+        client.clinic.Run("UPDATE UnitJournalType SET AccessType = 2 WHERE UnitID = 3");        // she writes only for colleagues
         const QString question = "The module: Warning is editing on patient Persson, Karl.\r\nDo you want to save?";
         const QString notYet = "The dictation is not completed yet, because what you have written is not saved.";
         for (const auto &[answer, told, after] : {std::tuple(mrCancel, QStringList{question}, "T"), {mrNo, {question, notYet}, "T"}, {mrYes, {question}, "X"}}) {
@@ -54,6 +55,8 @@ private slots:
             QCOMPARE(status(), after);
         }
         QCOMPARE(client.clinic.Value("SELECT COUNT(*) FROM Warning WHERE Text = 'Latex'").toInt(), 1);
+        const TZVParty &party = *client->GetActiveContainer()->GetParty();
+        QVERIFY(party.workFor.name == "Anna Berg" && party.canNew && party.GetDate().Day() == Today());
         QVERIFY(takeUp());
     }
 

@@ -80,8 +80,16 @@ void TfrmDictateView::EndTranscription()
             MessageDlgDefault(tr("The dictation is not completed yet, because what you have written is not saved."), mtInformation, mbOK);
         return;
     }
-    if (StatusCodeToIndex(shown_.Text("Status")) == dsTranscribed || StoreStatus(shown_.Clone(), StatusIndexToCode(dsTranscribed)))
-        CloseFrame();
+    if (StatusCodeToIndex(shown_.Text("Status")) != dsTranscribed && !StoreStatus(shown_.Clone(), StatusIndexToCode(dsTranscribed)))
+        return;
+    // What the secretary writes next is neither the doctor's nor of the day of his dictation.
+    const auto isAnother = [this](TZVFrame *frame) {
+        const auto *const view = qobject_cast<TfrmDictateView *>(frame);
+        return view && view != this && view->IsTranscribing();
+    };
+    if (caseBook && GetParty()->endTranscription && std::ranges::none_of(caseBook->GetFrames(), isAnother))
+        std::exchange(GetParty()->endTranscription, {})();
+    CloseFrame();
 }
 
 bool TfrmDictateView::StoreStatus(RecordRows row, const QString &status)

@@ -439,8 +439,12 @@ private slots:
         QVERIFY(view->findChild<TRichView *>()->toPlainText().contains("Transcription started"));
         QCOMPARE(Tone::instance->Tape(), "35 to play");
         const QString command = OpenFrameText(miDictate, mcView, vsView, DataRowID(2111), "UpdateStatus|2:InMyWorkFlow|-1");
+        const QPointer<TZVFramesetContainer> caseBook = client->GetActiveContainer();
+        caseBook->GetParty()->SetDateChosen(true);                          // for what she has transcribed
         QVERIFY(Trigger(*view, "btnEndTranscription"));
         Settle();
+        QCOMPARE(caseBook->GetParty()->workFor.name, "Siv Norén");         // her own note of a telephone call became the doctor's, of the dictation's day
+        QVERIFY(caseBook->GetParty()->GetDate().Day() == Today() && !caseBook->GetParty()->GetDateChosen());
         client.Open(command);           // as saved work brings it back
         client->SwitchToContainer(0);
         Settle();
