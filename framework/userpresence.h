@@ -17,7 +17,3 @@ private:
 
 // Whether lists may be read again now to show changes of colleagues. Not under a menu, a dialog or a drag, which refer to the rows that are shown.
 bool MayReadAgain();
-
-class TZVdaModule;
-// For rows that are no records: tells the module and its lists when what is stored `now` differs from what was `before`.
-void PassOnChangesOfOthers(const TZVdaModule &module, QByteArray &before, const QByteArray &now);

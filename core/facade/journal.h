@@ -29,9 +29,8 @@ public:
     virtual void SetPrivate(const Ticket &ticket, const QList<DataRowID> &rows, bool isPrivate) = 0;                // all of them or none
 
     // Records that colleagues have written, signed or deleted since then, also under another registration of the patient: DataRowID, ModuleID,
-    // CancelsDataRowID, State, which differs after each change, and Unread: the record waits for the caller's signature in a version that a colleague
-    // has made. Lists go on showing the version that the caller has read, so that no other one is signed unread; but changed warnings and attentions
-    // have to be seen at once, and are never Unread. The call does not count as use, and so keeps no session of an absent user open.
+    // CancelsDataRowID, and State, which differs after each change. What is stored beside the records, such as yellow notes, always has a row, with a
+    // negative DataRowID. The call does not count as use, and so keeps no session of an absent user open.
     virtual Recordset GetChangesOfOthers(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DateTime since) = 0;
 };
 

@@ -10,7 +10,6 @@
 #include "core/session/party.h"
 #include "framework/modulemenus.h"
 #include "framework/modulesettings.h"
-#include "framework/userpresence.h"
 #include "modules/journal/yellownote_overview.h"
 #include "shell/printing/reportmanager.h"
 
@@ -165,13 +164,6 @@ void TZVYellowNoteData::Notify(int message, TModuleID sender, int value)
         ModuleBar()->SetButtonVisible(GetModuleID(), true);
     else if (message == amDataRowDeleted || message == amDataRowsChanged || message == amDataRowUpdated)        // one may have gone to another casebook
         ModuleBar()->SetButtonVisible(GetModuleID(), HasNotes());
-}
-
-// What a colleague sticks on the casebook is meant for whoever has it open.
-void TZVYellowNoteData::TimerTick()
-{
-    if (MayReadAgain())
-        PassOnChangesOfOthers(*this, notes_, GetNotes().Save());
 }
 
 TZVYellowNoteSettingsFrame::TZVYellowNoteSettingsFrame(QWidget *parent) : RecordSettings(parent, tr("Yellow note"))

@@ -54,11 +54,9 @@ public:
     void AttachModuleBar(TZVImageViewList *bar) override;
     void Deactivate(bool popUpsAllowed) override;
     void Notify(int message, TModuleID sender, int value) override;
-    void TimerTick() override;
 
 private:
     TZVAction *newAction_, *viewAction_;
-    QByteArray notes_;                                      // as they were a minute ago
 };
 
 class TZVYellowNoteSettingsFrame : public RecordSettings<YellowNoteSettings> {

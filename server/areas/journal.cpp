@@ -16,6 +16,12 @@ const QString sharedText = QString("(r.ModuleID NOT IN (%1, %2) AND (NOT EXISTS 
 const char notTwice[] = "(r.CancelsDataRowID IS NULL OR NOT EXISTS (SELECT 1 FROM DataRow x JOIN DataRowVersion w ON w.DataRowID = x.DataRowID AND w.Version = x.LastVersion "
                         "WHERE x.DataRowID = r.CancelsDataRowID AND w.OwnedBy = v.OwnedBy AND SUBSTR(w.DataDate, 1, 10) = SUBSTR(v.DataDate, 1, 10))) AND ";
 
+// What is stored beside the records: the module that shows it, and numbers whose sum differs after each change.
+constexpr std::tuple<int, const char *, const char *> besideRecords[] = {
+    {miYellowNote, "Note", "NoteID + t.RowVersion"}, {miAbsence, "SchoolAbsence", "SchoolAbsenceID + t.RowVersion"}, {miCasePlan, "CasePlan", "Version"},
+    {miTalon, "Talon", "Version"}, {miChildCare, "CentreRegistration", "Version"}, {miChildCare, "HealthCareAdmission", "Version"},
+    {miChildCare, "ChildCarePeriod", "Version"}};
+
 // In texts of former forms the results of some tables stand below another day, or the last doses above the first ones.
 constexpr int newestForm = 5;
 
@@ -139,12 +145,19 @@ public:
         // Changes are told also when the unit has lost the right to read this casebook: the lists are then read again, and say so.
         const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
         // Other units are told of a record that has just become private, so that it disappears from their screens.
-        SqlValues values{SqlValue::List(RegistrationsOf(store, patient)), since, call.unit, since, call.userData, since, call.userData, since, call.userData};
+        const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));
+        SqlValues values{his, since, call.unit, since, call.userData, since, call.userData, since, call.userData};
+        const QString visible = DataRows(call).Visible(readable, values);
+        QString beside;
+        for (int row = -2; const auto &[module, table, sum] : besideRecords) {
+            beside += QString(" UNION ALL SELECT %1, NULL, %2, COALESCE(SUM(t.%3), 0) FROM %4 t WHERE t.PatientID IN ?").arg(row--).arg(module).arg(sum, table);
+            values << his;
+        }
         return store.Read(QString("SELECT r.DataRowID, r.CancelsDataRowID, r.ModuleID, "
                                   "8 * r.LastVersion + 4 * r.Private + 2 * r.Deleted + CASE WHEN v.SignedBy IS NULL THEN 0 ELSE 1 END AS State:int ")
                           + reader + "WHERE r.PatientID IN ? AND r.ModuleID > 0 AND ((r.PrivateChanged >= ? AND r.UnitID <> ?) "
                                      "OR ((v.Created >= ? AND v.CreatedBy <> ?) OR (v.SignedDate >= ? AND v.SignedBy <> ?) "
-                          "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + DataRows(call).Visible(readable, values) + ") ORDER BY r.DataRowID", values);
+                          "OR (r.DeletedDate >= ? AND r.DeletedBy <> ?)) AND " + visible + ')' + beside + " ORDER BY 1", values);
     }
 };
 

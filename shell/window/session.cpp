@@ -208,7 +208,7 @@ void MainSession::GiveModulesTheirTurn()
             if (container)
                 container->TimerTick();
         } << [this, container] {
-            if (container && container->GetKind() == ckCaseBook && container->IsActivated())
+            if (container && container->GetKind() != ckMyWork && container->IsActivated())
                 PassOnChangesOfOthers(*container);
         };
     for (const auto &turn : turns)

@@ -243,6 +243,36 @@ private slots:
         QTRY_COMPARE(ofHealthy(), "");
     }
 
+    // Yellow notes, cases, Talons, absences and child health care are no records.
+    void norIsWhatIsStoredBesideTheRecordsOld()
+    {
+        MainWindow client;
+        client.LogIn("anna");
+        for (const auto &[caseBook, module, table, change] : {
+                 std::tuple(patientAdministration.value, "miYellowNote", "Note", "Text = 'Skriv', RowVersion = RowVersion"),
+                 {7, "miYellowNote", "Note", "Text = 'Ring', RowVersion = RowVersion"},
+                 {7, "miCasePlan", "CasePlan", "Name = 'Ring', Version = Version"},
+                 {7, "miTalon", "Talon", "Number = 9, Version = Version"},
+                 {7, "miAbsence", "SchoolAbsence", "StartDate = '2024-05-02T00:00:00.000', RowVersion = RowVersion"},
+                 {7, "miChildCare", "CentreRegistration", "StartDate = '2024-05-02T00:00:00.000', Version = Version"}}) {
+            const QString patient = client.clinic.Value(QString("SELECT MAX(PatientID) FROM %1").arg(table)).toString();
+            client.Open(QString("Journal:%1:%2#%3;mcOverView;-1:").arg(caseBook).arg(patient, module));
+            const auto *const list = client->GetActiveContainer()->GetActiveFrame()->findChild<TZVTreeList *>();
+            QVERIFY2(list && list->GetRowCount(), module);
+            const auto shown = [&] {
+                QStringList texts;
+                for (int row = 0; row < list->GetRowCount(); ++row)
+                    for (int column = 0; column < list->GetColCount(); ++column)
+                        texts << list->GetRow(row)->GetText(column);
+                return texts;
+            };
+            const QStringList before = shown();
+            client.clinic.Run(QString("UPDATE %1 SET %2 + 1 WHERE PatientID = %3").arg(table, change, patient));
+            emit client->session->tmrNotify.timeout({});
+            QTRY_VERIFY2(shown() != before, module);
+        }
+    }
+
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.
     void anOpenCasebookHearsOfTheColleagues()
     {

@@ -9,7 +9,6 @@
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
 #include "framework/modulemenus.h"
-#include "framework/userpresence.h"
 #include "modules/cases_groups/cases/case_edit.h"
 #include "modules/cases_groups/cases/case_mywork.h"
 #include "modules/cases_groups/cases/case_overview.h"
@@ -271,13 +270,6 @@ void TZVCaseData::DeleteCase(const QString &caseId, int version, ModuleListener 
     rows[cpCase].Post();
     Ask(&ICasePlan::SaveCase, rows);
     from.PostDataRowDeleted({});
-}
-
-// What a colleague has done of the plan is not to be done again by whoever has the casebook open.
-void TZVCaseData::TimerTick()
-{
-    if (GetParty()->GetContainerKind() == ckCaseBook && MayReadAgain())
-        PassOnChangesOfOthers(*this, cases_, AskOfPatient(*GetParty(), &ICasePlan::GetPatientCases)[cpCase].Save());
 }
 
 QWidget *TZVCaseData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *)

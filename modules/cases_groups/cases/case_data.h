@@ -87,9 +87,7 @@ public:
     QList<QAction *> GetActionManager(int) override { return {act0FNewCase, act0FViewCase, act4CSendTo_Case}; }
     ModuleMenu *GetMainMenu(int containerKind) override;
     void AddNavigatorNode(TZVCustomTreeNavigator &navigator) override;
-    void TimerTick() override;
 
 private:
     QAction *act0FNewCase, *act0FViewCase, *act0BViewCaseOverview, *act4CSendTo_Case;
-    QByteArray cases_;                          // of the patient, as they were a minute ago
 };

@@ -244,20 +244,6 @@ private slots:
         QCOMPARE(request.Datarow().Items(0).PatientID(), 514);
     }
 
-    void whatAColleagueHasDoneIsSeenInAnOpenCasebook()
-    {
-        CaseBooks desk;
-        desk.Show(514);
-        auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
-        CaseRows rows = Ask(&ICasePlan::GetCase, knee);
-        rows[cpCase].Set("Status", caseEnded);
-        rows[cpCase].Post();
-        Ask(&ICasePlan::SaveCase, rows);
-        QVERIFY(TreeLines(overview->TreeList).last() == "Ended");
-        desk.active->TimerTick();
-        QTRY_VERIFY(TreeLines(overview->TreeList).last() != "Ended");
-    }
-
     void aPlanThatAColleagueHasChangedIsNotMarkedBlindly()
     {
         CaseBooks desk;

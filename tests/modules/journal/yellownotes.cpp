@@ -110,24 +110,6 @@ private slots:
         QVERIFY(desk.Open<TfrmYellowNoteEdit>("miYellowNote;mcEdit;vsNew:-1:") != fresh);
     }
 
-    void whatAColleagueWritesIsToldInAnOpenCasebook()
-    {
-        CaseBooks desk;
-        desk.Show(601);
-        const auto isTold = [] {
-            return std::ranges::any_of(QApplication::allWidgets(), [](const QWidget *widget) {
-                const auto *const bar = qobject_cast<const TZVImageViewList *>(widget);
-                return bar && !bar->isHidden() && bar->GetButtonVisible(miYellowNote);
-            });
-        };
-        QVERIFY(!isTold());
-        desk.clinic.Run("UPDATE Note SET PatientID = 601");
-        auto *const list = desk.Open<TfrmYellowNoteOverView>(overview);
-        desk.clinic.Run("UPDATE Note SET Text = 'Ring dottern'");
-        desk.active->TimerTick();
-        QTRY_VERIFY(isTold() && Columns(*list->TreeList, 0).endsWith("Ring dottern"));
-    }
-
     void severalAreDeletedAndPrinted()
     {
         CaseBooks desk;
