@@ -56,7 +56,7 @@ public:
     virtual bool CheckLabEID(const Ticket &ticket, const QString &eid) = 0;                                 // orders can be sent there
     virtual LabCatalogRows GetLabCatalog(const Ticket &ticket, int catalog) = 0;
     virtual Recordset GetLabUsers(const Ticket &ticket, UnitID unit, CaseBookID caseBook) = 0;              // UserID, Name, Active
-    // Category, Text, Comment of the current ones
+    // Category, Text, Comment, Since of the current ones
     virtual Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) = 0;
 
     // Newest first. DataDate, Priority, IsResult, AddressName, Address1

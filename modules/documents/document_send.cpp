@@ -153,11 +153,13 @@ void WriteCommonPart(const DocumentRows &rows, const QString &yourReference, boo
 }
 
 // The editor asks so, too, but "To send" does not open it: it may be known only since the order was written.
-static bool MayLeaveOutPregnancy(const Document &document, const TXMLDocument &order)
+static bool IsRightAboutPregnancy(const Document &document, const TXMLDocument &order)
 {
     const auto patient = GetZRKRadiologyOrder(order).PatientInfo();
-    return (patient.HasChild("Pregnant") && patient.Pregnant())
-           || Ask(&IDocument::GetLatestPatientValue, document.patientID, document.caseBookID, EmptyDate, IDocument::pvPregnancy).IsEmpty()
+    const Recordset attentions = Ask(&IDocument::GetLatestPatientValue, document.patientID, document.caseBookID, EmptyDate, IDocument::pvPregnancy);
+    if (patient.HasChild("Pregnant") && patient.Pregnant())
+        return IsStillPregnant(attentions);
+    return attentions.IsEmpty()
            || MessageDlgHelp(TZVDocumentData::tr("The patient has the attention \"Pregnancy\", but the radiology order does not say so.") + "\r\n"
                                  + TZVDocumentData::tr("Do you want to send it all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
@@ -175,7 +177,7 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
     }
     const TXMLDocument content = kind->write ? LoadXMLBytes(rows.attachments.Bytes("Attachment")) : TXMLDocument();
     if (const QueuedSending *const queued = QueuedSending::current;
-        kind->write == WriteRadiologyOrder && queued && queued->isFromList && !MayLeaveOutPregnancy(document, content))
+        kind->write == WriteRadiologyOrder && queued && queued->isFromList && !IsRightAboutPregnancy(document, content))
         return false;
     QString reference = document.messageReference;
     if (reference.isEmpty() && document.parent)

@@ -161,7 +161,7 @@ DataRowID TZVLabData::SaveRows(const RecordRows &rows)
     return Ask(IsResult(rows) ? &ILab::SaveLabResult : &ILab::SaveLabOrder, ToLabRows(rows));
 }
 
-QString TZVLabData::OrderMessage(const LabOrder &order)
+QString TZVLabData::OrderMessage(const LabOrder &order, Recordset attentions)
 {
     const auto message = NewZRKMessage();
     const auto body = message.Body().ZRKLabOrder();
@@ -175,7 +175,6 @@ QString TZVLabData::OrderMessage(const LabOrder &order)
     for (const LabCopyTo &to : order.copyTo)
         SetFilled(body.CopyTo().Add(), {{"Name", to.name}, {"Address1", to.address1}, {"Address2", to.address2}, {"Zipcode", to.zipCode},
                                         {"City", to.city}, {"Receiver", to.receiver}});
-    Recordset attentions = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "BP");
     body.SetContagiousBlood(attentions.Locate("Category", QVariant("B")));
     body.SetPregnant(attentions.Locate("Category", QVariant("P")));
     SetFilled(body, {{"ReferralComment", order.referralComment}, {"RequestedSampleTime", DateTimeToXML(order.requestedSampleTime)}});
@@ -194,8 +193,11 @@ bool TZVLabData::SendLabOrder(DataRowID id)
     const LabOrder order = LabOrder::Read(rows);
     if (!order.id || order.deleted)
         return false;
+    const Recordset attentions = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "BP");
+    if (!IsStillPregnant(attentions))
+        return false;
     const LabAddress lab = order.lab.value_or(LabAddress());
-    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(FrameData()->host)), rows, OrderMessage(order), lab.addressID,
+    return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(FrameData()->host)), rows, OrderMessage(order, attentions), lab.addressID,
                                     tr("Lab order to") + ' ' + lab.name);
 }
 

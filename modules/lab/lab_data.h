@@ -30,7 +30,7 @@ public:
     DataRowID SaveRows(const RecordRows &rows) override;
 
     bool SendLabOrder(DataRowID id);
-    static QString OrderMessage(const LabOrder &order);             // all that the laboratory reads: "Comment:" is the clinic's own
+    static QString OrderMessage(const LabOrder &order, Recordset attentions);       // all that the laboratory reads: "Comment:" is the clinic's own
 
     // True only when it was printed.
     bool PrintLabOrder(const RecordRows &order, bool direct = false);       // also one that is not stored

@@ -6,6 +6,7 @@
 #include "modules/lab/lab_codes.h"
 #include "modules/lab/lab_data.h"
 #include "modules/record/printedrows.h"
+#include "modules/record/sending.h"
 
 // How orders and results read: in a preview, in the casebook, on paper.
 
@@ -190,7 +191,9 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
         if (const QString comment = blood.Text("Comment"); !comment.isEmpty())
             bloodComments << (blood.RecordCount() > 1 ? infections.last() + ": " + comment : comment);
     }
-    const bool isPregnant = !Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "P").IsEmpty();       // the message says it, too
+    const Recordset pregnancy = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "P");      // the message says it, too
+    if (!IsStillPregnant(pregnancy))
+        return false;
     const auto is = [](const QVariant &value) { return [value](const O &) { return value; }; };
     const QList<PrintField<O>> ofCard{
         {"Anamnesis", FieldType::Memo, 0, is(order.anamnesis)},
@@ -201,7 +204,7 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
         {"Address2", FieldType::String, 50, is(lab.address2)},
         {"ZipCode", FieldType::String, 10, is(lab.zipCode)},
         {"City", FieldType::String, 50, is(lab.city)},
-        {"Pregnant", FieldType::Boolean, 0, is(isPregnant)},
+        {"Pregnant", FieldType::Boolean, 0, is(!pregnancy.IsEmpty())},
         {"ContBlood", FieldType::Boolean, 0, is(!infections.isEmpty())},
         {"ContBloodText", FieldType::Memo, 0, is(infections.join("\r\n"))},
         {"ContBloodComment", FieldType::Memo, 0, is(bloodComments.join("\r\n"))},

@@ -1,4 +1,5 @@
 #include "modules/record/sending.h"
+#include "core/base/dates.h"
 #include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
@@ -13,6 +14,15 @@ TZVCommunicationSettings TZVCommunicationSettings::Load()
 void TZVCommunicationSettings::Save() const
 {
     ModuleSettings(miCommunication).Write(*this);
+}
+
+bool IsStillPregnant(Recordset attentions)
+{
+    const DateTime since = attentions.Locate("Category", QVariant("P")) ? attentions.Date("Since") : Today();        // the newest comes first
+    return since >= Today().AddMonths(-10)
+           || MessageDlgHelp(QCoreApplication::translate("Sending", "The order says that the patient is pregnant, and the attention \"Pregnancy\" is of %1. "
+                                                                    "Is that still so?\r\n\r\nIf not, correct both first.")
+                                 .arg(DateToDisplayString(false, since)), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const QString &messageXml, AddressID address, const QString &description, int person)

@@ -77,7 +77,8 @@ Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, con
 
 Recordset CurrentAttentions(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
-    return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment",
+    return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment, (SELECT v.DataDate FROM DataRowVersion v "
+                 "WHERE v.DataRowID = c.DataRowID AND v.Version = c.Version) AS Since:day",
                  " AND r.CancelDataRowID IS NULL AND c.Category IN ? ORDER BY r.DataRowID DESC", {SqlValue::List(categories.split("", Qt::SkipEmptyParts))});
 }
 

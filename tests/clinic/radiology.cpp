@@ -221,6 +221,14 @@ private slots:
         const Answers onList{mrNo};
         QVERIFY(!desk.editor->GetDataModule()->ProcessDataRow(desk.Newest()));
         QVERIFY2(onList.texts.join('|').contains("does not say so") && onList.proposed == mbNo, qPrintable(onList.texts.join('|')));
+
+        // Nobody has ended it after the birth.
+        desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID IN (SELECT DataRowID FROM Attention WHERE Category = 'P')",
+                        {DateTime(QDate(2021, 1, 5))});
+        desk.editor->findChild<QCheckBox *>("CheckPregnant")->setChecked(true);
+        const Answers longAgo{mrYes, mrNo};             // without a location
+        QVERIFY(!desk.editor->Save());
+        QVERIFY2(longAgo.texts.value(1).contains("\"Pregnancy\" is of 2021-01-05"), qPrintable(longAgo.texts.join('|')));
     }
 
     void anExaminationThatWasSearchedForIsNotMissingUnheard()

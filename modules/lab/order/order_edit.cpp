@@ -228,9 +228,11 @@ bool TfrmLabOrderEdit::Check()
 {
     // The laboratory knows all that it reads.
     if (outputs_->cbSend->isChecked() && outputs_->IsProposed(outputs_->cbSend))
-        if (const Sent sent = outputs_->OutBox(); sent.hasLeft && !sent.waitsFor
-                                                  && Module().OrderMessage(order_) == Module().OrderMessage(LabOrder::Read(Edited())))
-            outputs_->Propose(outputs_->cbSend, false);
+        if (const Sent sent = outputs_->OutBox(); sent.hasLeft && !sent.waitsFor) {
+            const Recordset attentions = Module().OfPatient(&ILab::GetPatientAttentions, "BP");
+            if (Module().OrderMessage(order_, attentions) == Module().OrderMessage(LabOrder::Read(Edited()), attentions))
+                outputs_->Propose(outputs_->cbSend, false);
+        }
     return CheckOrder(false);
 }
 

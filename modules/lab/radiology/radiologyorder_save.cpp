@@ -10,6 +10,7 @@
 #include "core/session/ask.h"
 #include "modules/lab/radiology/radiologyorder_edit.h"
 #include "modules/lab/radiology/structured_views.h"
+#include "modules/record/sending.h"
 
 using namespace ui;
 
@@ -185,14 +186,15 @@ bool TZVRadiologyOrder1::CheckMandatoryFields()
         note(item.requiredLengthWeight && !(cxSpinLength->value() > 0 && cxSpinWeight->value() > 0), tr("Length and Weight required"));
     }
     // It may be known only since the order was written.
-    note(CheckPregnant->isEnabled() && !CheckPregnant->isChecked()
-             && !AskOfPatient(Party(), &IDocument::GetLatestPatientValue, EmptyDate, IDocument::pvPregnancy).IsEmpty(),
+    const Recordset pregnancy = AskOfPatient(Party(), &IDocument::GetLatestPatientValue, EmptyDate, IDocument::pvPregnancy);
+    note(CheckPregnant->isEnabled() && !CheckPregnant->isChecked() && !pregnancy.IsEmpty(),
          tr("The patient has the attention \"Pregnancy\", but \"Pregnant\" is not ticked"));
-    if (missing.isEmpty()
+    const bool goesOn = missing.isEmpty()
         || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation,
-                             mbYes | mbNo, {}, mbNo) == mrYes)
+                             mbYes | mbNo, {}, mbNo) == mrYes;
+    if (goesOn && (!CheckPregnant->isChecked() || IsStillPregnant(pregnancy)))
         return true;
-    const bool isExamination = missing.first() == location || missing.first() == name;
+    const bool isExamination = !goesOn && (missing.first() == location || missing.first() == name);
     PageControl->setCurrentIndex(!isExamination);
     // The editor shows this attachment after the refusal, and it may be hidden until then.
     QWidget *const field = isExamination ? static_cast<QWidget *>(cxTLExam) : ButtonGetValues;

@@ -380,6 +380,12 @@ private slots:
         QCOMPARE(folders.Waiting(), 0);
         QCOMPARE(answers.texts.last(), "This version has not been sent.\r\nPrevious version has been sent.");
         fourth.CloseFrame();
+        {
+            desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID IN (SELECT DataRowID FROM Attention WHERE Category = 'P')",
+                            {DateTime(QDate(2021, 1, 5))});
+            const Answers born{mrNo};
+            QVERIFY(!desk.active->FindModule(miLab)->ProcessDataRow(id) && born.texts.value(0).contains("\"Pregnancy\" is of 2021-01-05"));
+        }
 
         answers.texts.clear();
         auto &list = *desk.Open<TfrmLabOrderOverView>("miLab;mcOverView;-1:");
