@@ -16,7 +16,8 @@ inline const QString registrations = "(SELECT SUM(d.PatientID) " + hisRegistrati
 inline const QString isDead = "(SELECT MAX(d.Deceased) " + hisRegistrations + ')';
 inline const QString deceased = isDead + " AS Deceased:bool";
 // In lists from which people are called: nobody asks his parents why a dead child does not come.
-inline const QString nameInList = "p.Name || CASE WHEN " + isDead + " = 1 THEN ' [Deceased]' ELSE '' END AS Name:text265";
+inline const QString markedName = "p.Name || CASE WHEN " + isDead + " = 1 THEN ' [Deceased]' ELSE '' END AS ", nameInList = markedName + "Name:text265";
+inline const QString patientInList = markedName + "PatientName:text265, p.CodeNumber, p.CodeNumberType, p.BirthDate";
 inline const QString person = identity + (", " + deceased) + ", COALESCE(p.DeceasedDate, (SELECT MAX(d.DeceasedDate) " + hisRegistrations + ")) AS DeceasedDate:day";
 // The person to whom a row with a PatientID belongs: the main registration, if there are several.
 inline QString PersonOf(const char *row)

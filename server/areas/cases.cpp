@@ -205,7 +205,7 @@ private:
                                         cases.values); !one.Eof(); one.Next())
             providers[one.Text(0)] << one.Text(1);
         Recordset listed = Alphabetical(store.Read("SELECT r.CaseId, r.Version, r.Name, r.Type, r.Status, r.StartDate, r.EndDate, r.Comment, r.JournalTypeID, r.PatientID, "
-                                                   "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, '' AS Careliable:memo FROM CasePlan r "
+                                                   + fields::patientInList + ", '' AS Careliable:memo FROM CasePlan r "
                                                    "JOIN Patient p ON p.PatientID = r.PatientID" + cases.where + " ORDER BY r.PatientID, r.StartDate, r.CaseId",
                                                    cases.values), "PatientName");
         for (const int field = listed.Field(u"Careliable"); !listed.Eof(); listed.Next())

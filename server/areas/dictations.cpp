@@ -32,7 +32,7 @@ constexpr Table tables[] = {
 // has changed it.
 Recordset OfUnit(Call &call, UnitID unit, const QString &where, const SqlValues &values = {})
 {
-    return DataRows(call).ListOfUnit(dictation, unit, {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, jt.Name AS JournalName",
+    return DataRows(call).ListOfUnit(dictation, unit, {.fields = fields::patientInList + ", jt.Name AS JournalName",
                                                        .joins = "JOIN Patient p ON p.PatientID = r.PatientID JOIN JournalType "
                                                                 "jt ON jt.JournalTypeID = r.JournalTypeID",
                                                        .where = "r.Unfinished = 1 AND (COALESCE(r.ImportedFrom, '') = '' OR (r.LastVersion > 1 AND r.SignState <> ?)) AND " + where,

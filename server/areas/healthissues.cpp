@@ -2,6 +2,7 @@
 #include "core/facade/healthissue.h"
 #include "core/facade/medicaladvice.h"
 #include "server/areas/school/schools.h"
+#include "server/people.h"
 #include "server/server.h"
 #include "server/terms.h"
 
@@ -121,7 +122,7 @@ private:
     Recordset Tracked(Call &call, UnitID unit, int limit, bool eachYear)
     {
         return DataRows(call).ListOfUnit(healthIssue, unit,
-            {.fields = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, l.Name AS ListName, sc.Name AS ClassName, sc.ClassID, "
+            {.fields = fields::patientInList + ", l.Name AS ListName, sc.Name AS ClassName, sc.ClassID, "
                        "sc.SchoolYearID, sc.AddressID",
              .joins = "JOIN Patient p ON p.PatientID = r.PatientID LEFT JOIN HealthIssueList l ON l.HealthIssuesListID = c.HealthIssuesListID "
                       + JoinSchoolClass(eachYear),

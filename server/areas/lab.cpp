@@ -102,7 +102,7 @@ constexpr Table tables[] = {
     {"LabGroupMember", {Key(Ref(Int("GroupID"), "LabGroup")), Key(Int("SortOrder")), analysisName}},
 };
 
-const QString who = "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate", ofPatient = " JOIN Patient p ON p.PatientID = r.PatientID";
+const QString who = fields::patientInList, ofPatient = " JOIN Patient p ON p.PatientID = r.PatientID";
 const QString takesOrders = "EXISTS (SELECT 1 FROM AddressMessageType t JOIN MessageType m ON m.MsgType = t.MsgType WHERE t.AddressID = d.AddressID "
                             "AND t.MsgType = 'ZRKLabOrder' AND m.Active = 1)";
 

@@ -274,8 +274,7 @@ private:
     }
     Recordset Listed(const Ticket &ticket, UserID user, const QStringList &locations)
     {
-        return OfUser(ticket, user, "SELECT m.*, " + LinkCount(lkMail, "m.MailID") + " AS AttachmentCount:int, p.Name AS PatientName, p.CodeNumber, "
-                                    "p.CodeNumberType, p.BirthDate FROM Mail m LEFT JOIN Patient p ON p.PatientID = m.PatientID "
+        return OfUser(ticket, user, "SELECT m.*, " + LinkCount(lkMail, "m.MailID") + " AS AttachmentCount:int, " + fields::patientInList + " FROM Mail m LEFT JOIN Patient p ON p.PatientID = m.PatientID "
                                     "WHERE m.Owner = ? AND m.Location IN ? ORDER BY m.MailID", {SqlValue::List(locations)});
     }
 };

@@ -1,6 +1,7 @@
 #include "server/areas/signlists.h"
 #include "core/base/moduleid.h"
 #include "core/facade/attestation.h"
+#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -147,8 +148,7 @@ Recordset ReadWorkList(Call &call, const WorkCondition &which, const WorkSelect 
 {
     SqlValues values;
     const QString where = Where(call, which, values);
-    return call.store.Read(QString("SELECT ") + fields::record + ", r.ModuleID, jt.Name AS JournalTypeName, "
-                           "p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate" + more.fields + newestVersions
+    return call.store.Read(QString("SELECT ") + fields::record + ", r.ModuleID, jt.Name AS JournalTypeName, " + fields::patientInList + more.fields + newestVersions
                                + "JOIN Patient p ON p.PatientID = r.PatientID " + more.joins + where + more.tail,
                            values + more.tailValues);
 }

@@ -3,6 +3,7 @@
 #include "core/base/moduleid.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/msgout.h"
+#include "server/people.h"
 
 namespace {
 struct Texts {
@@ -86,7 +87,7 @@ private:
     Recordset List(const Ticket &ticket, const QString &condition, const SqlValues &values, int limit = 0)
     {
         Call call(store, ticket, miSMS);
-        return store.Read("SELECT s.*, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate FROM SMS s LEFT JOIN Patient p ON p.PatientID = s.PatientID "
+        return store.Read("SELECT s.*, " + fields::patientInList + " FROM SMS s LEFT JOIN Patient p ON p.PatientID = s.PatientID "
                           "WHERE s.UnitID = ?" + condition + " ORDER BY s.Created DESC LIMIT ?",
                           SqlValues{call.unit} + values + SqlValues{limit > 0 ? limit : std::numeric_limits<int>::max()});
     }

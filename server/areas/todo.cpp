@@ -2,6 +2,7 @@
 #include "core/base/moduleid.h"
 #include "core/facade/webbrowser.h"
 #include "server/links.h"
+#include "server/people.h"
 #include "server/server.h"
 
 // Rows that belong to one user: tasks, their categories, and web links.
@@ -56,8 +57,8 @@ public:
 
     Recordset GetToDoList(const Ticket &ticket, UserID user) override
     {
-        return OfUser(ticket, user, "SELECT t.*, " + priorityOrder + ", " + LinkCount(lkToDo, "t.ToDoID") + " AS AttachmentCount:int, p.Name AS PatientName, "
-                                    "p.CodeNumber, p.CodeNumberType, p.BirthDate FROM ToDo t LEFT JOIN Patient p ON p.PatientID = t.PatientID "
+        return OfUser(ticket, user, "SELECT t.*, " + priorityOrder + ", " + LinkCount(lkToDo, "t.ToDoID") + " AS AttachmentCount:int, " + fields::patientInList
+                                    + " FROM ToDo t LEFT JOIN Patient p ON p.PatientID = t.PatientID "
                                     "WHERE t.Owner = ? ORDER BY t.ToDoID", {});
     }
     bool HasToDos(const Ticket &ticket, UserID user, PatientID patient) override

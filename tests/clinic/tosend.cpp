@@ -165,6 +165,22 @@ private slots:
         }
     }
 
+    // The receiver would call him, and his family would read it.
+    void whoHasDiedSinceDoesNotLeaveUnasked()
+    {
+        MessageDesk desk;
+        QueueAsSiv(desk, {904});
+        desk.clinic.Run("UPDATE Patient SET Deceased = ? WHERE PatientID = (SELECT PatientID FROM DataRow WHERE DataRowID = 904)", {true});
+        ListFrame &list = desk.List("ToSend");
+        QVERIFY(Texts(list.TreeList, 0).first().startsWith("Nilsson, Maria [Deceased]"));
+        list.TreeList->SetSelectedRow(1);
+        const Answers no{mrNo};
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(no.texts, QStringList("Nilsson, Maria is deceased.\r\nDo you want to send this all the same?"));
+        QVERIFY(no.proposed == mbNo && !desk.network.Waiting());
+        QCOMPARE(Queued(list), QStringList("904"));
+    }
+
     // The list was open since before.
     void whoSendsWhatAColleagueHasStoppedHearsWhichDrugItWas()
     {

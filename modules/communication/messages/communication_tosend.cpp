@@ -106,6 +106,13 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     if (!module)
         return false;
     const QueuedSending sending{record.id, record.version, known_[record.id]};
+    // The receiver would call him, and his family read it. Certificates and answers can be meant so.
+    const auto mayLeave = [&] {
+        const TZVPerson patient = FrameData()->LoadPerson(record.patientID);
+        return !patient.deceased
+               || MessageDlgHelp(tr("%1 is deceased.").arg(patient.name) + "\r\n" + tr("Do you want to send this all the same?"), mtWarning, mbYes | mbNo, {}, mbNo)
+                      == mrYes;
+    };
     // Before he is asked for password and receiver. It may be gone from the list since he has read that, as when its only drug was stopped.
     if (const Sent sent = GetSent(record.id, record.version); !sent.refusal.isEmpty() && (sent.waitsFor || sent.state != Sent::thisVersion)) {
         MessageDlgDefault(sent.WhoSends(sent.refusal), mtWarning, mbOK);
@@ -114,7 +121,7 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
         const QString who = sent.WhoSends();
         MessageDlgDefault(who.isEmpty() ? ServerErrorText(erMustBeSentByOwner) : who, mtInformation, mbOK);
         return false;
-    } else if (sent.waitsFor && module->ProcessDataRow(record.id)) {
+    } else if (sent.waitsFor && mayLeave() && module->ProcessDataRow(record.id)) {
         return true;
     }
     if (!GetSent(record.id).waitsFor)
