@@ -84,9 +84,11 @@ void NeedDeliverable(Call &call, const Outgoing &message)
         throw ServerError(erMessageTypeInactive, type);
     if (store.Value("SELECT Eid FROM Unit WHERE UnitID = ?", {message.unit}).toString().isEmpty())
         throw ServerError(erUnitHasNoEID);
-    const Recordset to = store.Read("SELECT EID FROM Address WHERE AddressID = ?", {message.address});
+    const Recordset to = store.Read("SELECT EID, Name, Active FROM Address WHERE AddressID = ?", {message.address});
     if (to.IsEmpty())
         throw ServerError(erAddressRequired);
+    if (!to.Bool("Active"))         // since it was chosen
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 does not stand in the address book any more. Choose another address.").arg(to.Text("Name")));
     if (to.Text("EID").isEmpty())
         throw ServerError(erAddressHasNoEID);
     if (!ReceiptWanted(store, message).isValid())

@@ -18,7 +18,7 @@ struct Outgoing {
 TXMLNode MessageBody(const QString &messageXml);        // of a whole message; no node when its "Body" is empty
 int CreateMessage(Call &call, const Outgoing &message);
 void NeedMaySendFor(Call &call, AnyUserID owner);       // erMustBeSentByOwner
-void NeedDeliverable(Call &call, const Outgoing &message);      // the type is active and taken by the address, and sender and receiver have an EID
+void NeedDeliverable(Call &call, const Outgoing &message);      // the type and the address are active and fit, and sender and receiver have an EID
 int WriteMessage(Call &call, const Outgoing &message);  // with envelope and header into MessageOut; answers its MsgOutID
 
 // AddressID, EID, Name of the active addresses that take messages of this type, by name. An address without an EID gets none.

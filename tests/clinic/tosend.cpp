@@ -181,6 +181,20 @@ private slots:
         QCOMPARE(Queued(list), QStringList("904"));
     }
 
+    void nothingLeavesForWhoHasClosedSince()
+    {
+        MessageDesk desk;
+        QueueAsSiv(desk, {1005});
+        desk.clinic.Run("UPDATE Address SET Active = ? WHERE Name = 'West Lab'", {false});
+        ListFrame &list = desk.List("ToSend");
+        list.TreeList->SetSelectedRow(1);
+        const Answers answers;
+        QVERIFY(Trigger(list, "btnSend"));
+        QCOMPARE(answers.texts, QStringList("West Lab does not stand in the address book any more. Choose another address."));
+        QCOMPARE(Queued(list), QStringList("1005"));
+        QVERIFY(!desk.network.Waiting());
+    }
+
     // The list was open since before.
     void whoSendsWhatAColleagueHasStoppedHearsWhichDrugItWas()
     {
