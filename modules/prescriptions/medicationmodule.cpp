@@ -1,4 +1,5 @@
 #include "modules/prescriptions/medicationmodule.h"
+#include "controls/lists/rowmodel.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/clinicforms.h"
@@ -133,6 +134,8 @@ bool MedicationModule::MayLeaveUnopened(DataRowID id)
         const auto taken = IsForm(record) ? Readable(drugs.Get<DataRowID>("PrescDataRowID")) : drug;
         for (const QString &warning : cautions.WarningsAgainst(drugs.Text(drugs.HasField(u"ATC") ? "ATC" : "ATCCode").split(',')))
             objections << tr("The patient is warned against %1:").arg(name) + ' ' + QString(warning).replace("\r\n", ", ");
+        if (taken && taken->endDate.isValid() && taken->endDate < Today().ToQDate())
+            objections << tr("The treatment with %1 ended %2.").arg(name, ShownText(taken->endDate));
         objections << Untold(name, taken ? taken->startDate : QDate(), drug.dosage);
     }
     return objections.isEmpty() || IsOnPurpose(objections + QStringList(tr("Do you want to send the prescription all the same?")));

@@ -152,6 +152,7 @@ private slots:
             desk.clinic.Run("UPDATE Presc SET ATC = 'N02BE01'");
             for (const char *const table : {"PrescSV", "Presc"})
                 desk.clinic.Run(QString("UPDATE %1 SET StartDate = ?").arg(table), {SqlValue::Of(Day("StartDate"), QVariant::fromValue(Today().AddDays(7)))});
+            desk.clinic.Run("UPDATE Presc SET EndDate = ?", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today().AddDays(-1)))});
             desk.clinic.Add(rcWarning, {{"Text", "Anafylaxi"}, {"ATCCode", "N02"}}, patient);
             QueueAsSiv(desk, {record});
             ListFrame &list = desk.List("ToSend");
@@ -161,6 +162,7 @@ private slots:
             QCOMPARE(no.texts.size(), 1);
             QVERIFY2(no.texts[0].contains("The patient is warned against") && no.texts[0].contains("Anafylaxi") && no.texts[0].contains("The pharmacy is not told that")
                      && no.proposed == mbNo, qPrintable(no.texts[0]));
+            QVERIFY(record != 1251 || no.texts[0].contains("The treatment with Kardprov 25 mg ended"));
             QCOMPARE(Queued(list), QStringList(QString::number(record)));
         }
     }
