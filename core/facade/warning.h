@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/textprefix.h"
 #include "core/facade/remote.h"
 
 // [warning] = [row] and the fields after it as in drfacade.h, Text, ATCCode, ATCCodeDesc, Comment
@@ -12,5 +13,15 @@ public:
     virtual void CancelWarning(const Ticket &ticket, DataRowID row, int version, AnyUserID by, DateTime date, const QString &comment) = 0;
     virtual Recordset GetLatestWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) = 0;     // [warning]
 };
+
+// The text and comment of each warning in force (ATCCode, CancelDataRowID, Text, Comment) against a drug that has these codes.
+inline QStringList WarningsAgainst(Recordset warnings, const QStringList &atcCodes)
+{
+    QStringList found;
+    for (warnings.First(); !warnings.Eof(); warnings.Next())
+        if (!warnings.Int("CancelDataRowID") && std::ranges::any_of(atcCodes, [&](const QString &code) { return TextsStartAlike(code, warnings.Text("ATCCode")); }))
+            found << (warnings.Text("Text") + "\r\n" + warnings.Text("Comment")).trimmed();
+    return found;
+}
 
 using CoWarning = Remote<IWarning>;

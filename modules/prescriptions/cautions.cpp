@@ -1,5 +1,6 @@
 #include "modules/prescriptions/cautions.h"
 #include "core/base/moduleid.h"
+#include "core/facade/warning.h"
 #include "core/session/framedata.h"
 #include "modules/prescriptions/common.h"
 
@@ -22,11 +23,7 @@ QStringList PatientCautions::WarningsAgainst(const QStringList &atcCodes)
 {
     if (!warnings_.IsOpen())
         warnings_ = readWarnings_();
-    QStringList found;
-    for (warnings_.First(); !warnings_.Eof(); warnings_.Next())
-        if (!warnings_.Int("CancelDataRowID") && Conflicts(warnings_, atcCodes))
-            found << (warnings_.Text("Text") + "\r\n" + warnings_.Text("Comment")).trimmed();
-    return found;
+    return ::WarningsAgainst(warnings_, atcCodes);
 }
 
 void PatientCautions::MarkWarnings(QAbstractButton *mark, const QStringList &atcCodes)

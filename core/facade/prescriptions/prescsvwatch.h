@@ -11,7 +11,7 @@ public:
     virtual IPrescSV::Form GetPrescription(const Ticket &ticket, DataRowID row) = 0;
     // The drugs of which more is to be said than their dosage, or something else. DataRowID: the entry; IsReadOut; IsInAnother: prescription. Former: how
     // pharmacies still have it, if the patient takes it otherwise now, or that was deleted; ToBeCorrected: the same, by a message that waits.
-    // MayHaveLeft: the message folder does not answer, and an electronic prescription of it was to be called back there.
+    // MayHaveLeft: the message folder does not answer, and an electronic prescription of it was to be called back there. Warnings: of the patient, against it.
     virtual Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) = 0;
     virtual Recordset GetPharmacyCounts(const Ticket &ticket, UnitID unit) = 0;             // Name, Count
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;    // forms and aids

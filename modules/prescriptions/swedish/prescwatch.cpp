@@ -21,7 +21,7 @@ QString TextOf(Recordset notes)
 {
     QStringList texts;
     for (notes.First(); !notes.Eof(); notes.Next())
-        if (const QStringList there{notes.Text("Former"), notes.Text("ToBeCorrected")}; !notes.Bool("IsReadOut") || !there.join("").isEmpty())
+        if (const QStringList there{notes.Text("Former"), notes.Text("ToBeCorrected"), notes.Text("Warnings")}; !notes.Bool("IsReadOut") || !there.join("").isEmpty())
             texts << notes.Text("DataRowID") << notes.Text("IsReadOut") << there;
     return texts.join(' ');
 }
@@ -141,6 +141,8 @@ void TfrmPrescWatchOverView::AddLines(TZVTreeListRow &heading, Waiting &waiting)
         if (isDrug) {           // what stands here is read out to the pharmacy
             const bool isNoted = notes.Locate("DataRowID", lines.Int("PrescDataRowID"));
             QStringList warnings;
+            if (const QString against = isNoted ? notes.Text("Warnings") : QString(); !against.isEmpty())          // maybe only since it was written
+                warnings << tr("The patient is warned against this: %1").arg(QString(against).replace("\r\n", ", "));
             for (const char *const field : {"Former", "ToBeCorrected"})
                 if (const QString former = isNoted ? notes.Text(field) : QString(); !former.isEmpty())
                     warnings << tr("The pharmacy still has %1").arg(former);

@@ -1,8 +1,11 @@
 #include "core/base/moduleid.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
+#include "core/facade/warning.h"
 #include "server/areas/prescriptions/prescriptions.h"
+#include "server/areas/warnings.h"
 #include "server/givendrugs.h"
 #include "server/msgout.h"
+#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -20,20 +23,22 @@ public:
     Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miPrescWatch);
-        Recordset lines = DataRows(call).Children(prescSVForm, Telephoned(call, prescSVForm, row))[0];
+        const Recordset form = Telephoned(call, prescSVForm, row), warnings = WarningCodes(call, form.Get<PatientID>("PatientID"), form.Get<CaseBookID>("JournalTypeID"));
+        Recordset lines = DataRows(call).Children(prescSVForm, form)[0];
         const Ledger ledger(store, {row});
         const QMap<int, bool> notReadOut = NotReadOut(ledger, row);
         using enum FieldType;
         Recordset drugs({{"DataRowID", Integer}, {"IsReadOut", Boolean}, {"IsInAnother", Boolean}, {"Former", Memo}, {"ToBeCorrected", Memo},
-                         {"MayHaveLeft", Boolean}});
+                         {"MayHaveLeft", Boolean}, {"Warnings", Memo}});
         const GivenDrugs given(ledger, GivenDrugs::SeenBy(call, ledger));
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID"), drug = ledger.DrugOf(entry);
             const bool isReadOut = !notReadOut.contains(entry);
             const GivenDrugs::Fate fate = given.FateOf(drug, true);
             const QString there = fate.former.there.join(", "), toBeCorrected = fate.former.toBeCorrected.join(", ");
-            if (!isReadOut || fate.mayStillLeave || !(there + toBeCorrected).isEmpty())
-                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), there, toBeCorrected, fate.mayStillLeave});
+            const QString against = WarningsAgainst(warnings, lines.Text("ATCCode").split(',')).join("\r\n");
+            if (!isReadOut || fate.mayStillLeave || !(there + toBeCorrected + against).isEmpty())
+                drugs.AddRow({entry, isReadOut, notReadOut.value(entry), there, toBeCorrected, fate.mayStillLeave, against});
         }
         drugs.First();
         return drugs;
@@ -124,12 +129,12 @@ private:
         SqlValues values{unit};
         const QString visible = DataRows(call).Visible({}, values);
         return call.store.Read(
-            QString("SELECT p.PatientID, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate, r.DataRowID, v.Version, r.FirstSignedVersion, "
+            QString("SELECT p.PatientID, %3, p.CodeNumber, p.CodeNumberType, p.BirthDate, r.DataRowID, v.Version, r.FirstSignedVersion, "
                     "v.SignedBy, c.%2 AS Comment, a.Name AS PharmacyName, a.PhoneNumber AS PharmacyPhone, r.ModuleID, r.JournalTypeID "
                     "FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
                     "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version JOIN Patient p ON p.PatientID = r.PatientID "
                     "LEFT JOIN Address a ON a.AddressID = c.AddressID "
-                    "WHERE c.DeliveryType = 'T' AND c.Done = 0 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ").arg(type.table, comment)
+                    "WHERE c.DeliveryType = 'T' AND c.Done = 0 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ").arg(type.table, comment, fields::nameInList)
                 + visible + " ORDER BY c.DataRowID", values);
     }
 };

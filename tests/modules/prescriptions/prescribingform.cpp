@@ -1984,6 +1984,28 @@ private slots:
         QVERIFY2(answers.texts.join('|').contains("is no longer as the list had it."), qPrintable(answers.texts.join('|')));
     }
 
+    // The doctor was asked when he wrote it, and the allergy has come since.
+    void whoTelephonesADrugReadsThatThePatientIsWarnedAgainstIt()
+    {
+        SendingPrescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeQuantity(form, 0, "1") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+        const int patient = desk.clinic.Value("SELECT PatientID FROM DataRow WHERE DataRowID = ?", {desk.Newest("PrescSVForm")}).toInt();
+        desk.Show(0, 0);
+        auto *const calls = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
+        const int rows = calls->TreeList->GetRowCount();
+        calls->TreeList->SetSelectedRow(2);
+        desk.clinic.Add(rcWarning, {{"Text", "Anafylaxi"}, {"ATCCode", "N02"}}, patient);
+        const Answers answers;
+        QVERIFY(Trigger(*calls, "btnEdit"));
+        QVERIFY2(answers.texts.join('|').contains("is no longer as the list had it."), qPrintable(answers.texts.join('|')));
+        calls->Refresh();
+        QCOMPARE(calls->TreeList->GetRowCount(), rows + 1);
+        QCOMPARE(calls->TreeList->GetRow(rows)->GetText(0), "The patient is warned against this: Anafylaxi");
+        calls->TreeList->SetSelectedRow(2);
+        QVERIFY(Trigger(*calls, "btnEdit") && !calls->TreeList->GetRowCount());         // the pharmacy knows it now
+    }
+
     // The pharmacy has the newer one, too. What is corrected otherwise gives him nothing more, and can still wait when the amount is raised.
     void whoRaisesTheAmountOfAnOldFormIsAskedAboutTheNewerOne()
     {
