@@ -5,6 +5,7 @@
 #include "formats/xml/radiologyorder.h"
 #include "formats/xml/radiologyresult.h"
 #include "modules/documents/document_data.h"
+#include "modules/record/radiologynews.h"
 #include "modules/record/sending.h"
 
 namespace {
@@ -152,16 +153,13 @@ void WriteCommonPart(const DocumentRows &rows, const QString &yourReference, boo
 }
 }
 
-// The editor asks so, too, but "To send" does not open it: it may be known only since the order was written.
-static bool IsRightAboutPregnancy(const Document &document, const TXMLDocument &order)
+// The editor asks so, too, but "To send" does not open it.
+static bool MayLeaveUnopened(const Document &document, const TXMLDocument &order)
 {
-    const auto patient = GetZRKRadiologyOrder(order).PatientInfo();
-    const Recordset attentions = Ask(&IDocument::GetLatestPatientValue, document.patientID, document.caseBookID, EmptyDate, IDocument::pvPregnancy);
-    if (patient.HasChild("Pregnant") && patient.Pregnant())
-        return IsStillPregnant(attentions);
-    return attentions.IsEmpty()
-           || MessageDlgHelp(TZVDocumentData::tr("The patient has the attention \"Pregnancy\", but the radiology order does not say so.") + "\r\n"
-                                 + TZVDocumentData::tr("Do you want to send it all the same?"), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    const QStringList known = KnownSince(GetZRKRadiologyOrder(order), document.patientID, document.caseBookID);
+    return known.isEmpty()
+           || MessageDlgHelp(known.join("\r\n") + "\r\n\r\n" + TZVDocumentData::tr("Do you want to send it all the same?"), mtWarning, mbYes | mbNo, {}, mbNo)
+                  == mrYes;
 }
 
 bool TZVDocumentData::ProcessDataRow(DataRowID id)
@@ -177,7 +175,7 @@ bool TZVDocumentData::ProcessDataRow(DataRowID id)
     }
     const TXMLDocument content = kind->write ? LoadXMLBytes(rows.attachments.Bytes("Attachment")) : TXMLDocument();
     if (const QueuedSending *const queued = QueuedSending::current;
-        kind->write == WriteRadiologyOrder && queued && queued->isFromList && !IsRightAboutPregnancy(document, content))
+        kind->write == WriteRadiologyOrder && queued && queued->isFromList && !MayLeaveUnopened(document, content))
         return false;
     QString reference = document.messageReference;
     if (reference.isEmpty() && document.parent)

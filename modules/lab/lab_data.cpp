@@ -187,6 +187,16 @@ QString TZVLabData::OrderMessage(const LabOrder &order, Recordset attentions)
     return message.XML();
 }
 
+bool TZVLabData::IsStillPregnant(const LabOrder &order, const Recordset &attentions)
+{
+    if (agreedOn_ == order.patientID || DoubtOfPregnancy(attentions).isEmpty())
+        return true;
+    if (!::IsStillPregnant(attentions))
+        return false;
+    agreedOn_ = order.patientID;
+    return true;
+}
+
 bool TZVLabData::SendLabOrder(DataRowID id)
 {
     const RecordRows rows = FromLabRows(Ask(&ILab::GetLabOrder, id));
@@ -194,7 +204,7 @@ bool TZVLabData::SendLabOrder(DataRowID id)
     if (!order.id || order.deleted)
         return false;
     const Recordset attentions = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "BP");
-    if (!IsStillPregnant(attentions))
+    if (!IsStillPregnant(order, attentions))
         return false;
     const LabAddress lab = order.lab.value_or(LabAddress());
     return SendCommunicationMessage(dynamic_cast<IDRMsgOut &>(*CoLab::CreateRemote(FrameData()->host)), rows, OrderMessage(order, attentions), lab.addressID,

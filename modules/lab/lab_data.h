@@ -48,9 +48,11 @@ private:
     void LoadResultPreview(const LabResult &result, TfrmDataRowPreViewRich &preview);
     void OrderRowPreview(const LabOrder &order, IDataRow &entry);
     void ResultRowPreview(const LabResult &result, IDataRow &entry);
+    bool IsStillPregnant(const LabOrder &order, const Recordset &attentions);       // asks once, though the order is sent and printed
     int ContainerKind() const { return GetParty() ? GetParty()->GetContainerKind() : 0; }
 
     ModuleMenu *const MainMenuWatch = new ModuleMenu(this);
     TZVAction *act07NewLabOrder, *act07NewLabResult, *act07OverViewLabO, *act07OverViewLabR, *act00OverViewLabO, *act00OverViewLabR;
     TZVAction *act0BWatchOrder, *act0BWatchResult;
+    PatientID agreedOn_;
 };

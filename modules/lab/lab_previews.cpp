@@ -192,7 +192,7 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
             bloodComments << (blood.RecordCount() > 1 ? infections.last() + ": " + comment : comment);
     }
     const Recordset pregnancy = Ask(&ILab::GetPatientAttentions, order.patientID, order.caseBookID, "P");      // the message says it, too
-    if (!IsStillPregnant(pregnancy))
+    if (!IsStillPregnant(order, pregnancy))
         return false;
     const auto is = [](const QVariant &value) { return [value](const O &) { return value; }; };
     const QList<PrintField<O>> ofCard{

@@ -16,13 +16,20 @@ void TZVCommunicationSettings::Save() const
     ModuleSettings(miCommunication).Write(*this);
 }
 
-bool IsStillPregnant(Recordset attentions)
+QString DoubtOfPregnancy(Recordset attentions)
 {
     const DateTime since = attentions.Locate("Category", QVariant("P")) ? attentions.Date("Since") : Today();        // the newest comes first
-    return since >= Today().AddMonths(-10)
-           || MessageDlgHelp(QCoreApplication::translate("Sending", "The order says that the patient is pregnant, and the attention \"Pregnancy\" is of %1. "
-                                                                    "Is that still so?\r\n\r\nIf not, correct both first.")
-                                 .arg(DateToDisplayString(false, since)), mtWarning, mbYes | mbNo, {}, mbNo) == mrYes;
+    return since >= Today().AddMonths(-10) ? QString()
+                                           : QCoreApplication::translate("Sending", "The order says that the patient is pregnant, and the attention "
+                                                                                    "\"Pregnancy\" is of %1").arg(DateToDisplayString(false, since));
+}
+
+bool IsStillPregnant(Recordset attentions)
+{
+    const QString doubt = DoubtOfPregnancy(attentions);
+    return doubt.isEmpty()
+           || MessageDlgHelp(doubt + QCoreApplication::translate("Sending", ". Is that still so?\r\n\r\nIf not, correct both first."), mtWarning, mbYes | mbNo,
+                             {}, mbNo) == mrYes;
 }
 
 bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const QString &messageXml, AddressID address, const QString &description, int person)

@@ -25,8 +25,9 @@ struct TZVCommunicationSettings {
     void Save() const;                                  // of what was loaded just before: other frames write here too
 };
 
-// Asked before an order says that the patient is pregnant: after the birth nobody may have ended the attention.
-bool IsStillPregnant(Recordset attentions);
+// Before an order says that the patient is pregnant: after the birth nobody may have ended the attention.
+QString DoubtOfPregnancy(Recordset attentions);         // empty when there is none
+bool IsStillPregnant(Recordset attentions);             // asks the user then
 
 // Sends a record as it was loaded. When the user may not send for its owner, the record waits on the owner's "To send" list under the
 // description. False: it is still to be sent by this user, who knows why; ProcessDataRow passes that on.

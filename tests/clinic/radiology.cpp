@@ -7,6 +7,7 @@
 #include "modules/documents/document_edit.h"
 #include "modules/documents/document_view.h"
 #include "modules/lab/radiology/kinds.h"
+#include "modules/record/radiologynews.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -220,15 +221,33 @@ private slots:
         const QueuedSending fromList{desk.Newest(), 1, 0};
         const Answers onList{mrNo};
         QVERIFY(!desk.editor->GetDataModule()->ProcessDataRow(desk.Newest()));
-        QVERIFY2(onList.texts.join('|').contains("does not say so") && onList.proposed == mbNo, qPrintable(onList.texts.join('|')));
+        QVERIFY2(onList.texts.join('|').contains("\"Pregnant\" is not ticked") && onList.proposed == mbNo, qPrintable(onList.texts.join('|')));
 
         // Nobody has ended it after the birth.
         desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID IN (SELECT DataRowID FROM Attention WHERE Category = 'P')",
                         {DateTime(QDate(2021, 1, 5))});
         desk.editor->findChild<QCheckBox *>("CheckPregnant")->setChecked(true);
-        const Answers longAgo{mrYes, mrNo};             // without a location
+        const Answers longAgo{mrNo};
         QVERIFY(!desk.editor->Save());
-        QVERIFY2(longAgo.texts.value(1).contains("\"Pregnancy\" is of 2021-01-05"), qPrintable(longAgo.texts.join('|')));
+        QVERIFY2(longAgo.texts.join('|').contains("\"Pregnancy\" is of 2021-01-05"), qPrintable(longAgo.texts.join('|')));
+    }
+
+    // The kidneys may have failed since, and he gets contrast medium.
+    void whoHasALaterCreatinineDoesNotLeaveWithTheFormerOneUnasked()
+    {
+        Desk desk(karl);
+        const TXMLDocument without = LoadXMLText(desk.Stored(wristOrder));
+        KnownSince(GetZRKRadiologyOrder(without), PatientID(karl), CaseBookID(7));
+        QVERIFY2(!without.XML().contains("<Creatinin"), qPrintable(without.XML()));
+        desk.Replace(wristOrder, "</PatientInfo>", "<Creatinin><Value>61</Value><Date>2024-01-15</Date></Creatinin></PatientInfo>");
+        const QueuedSending fromList{wristOrder, 1, 0};
+        const Answers onList{mrNo};
+        desk.Edit<TZVRadiologyOrder1>(wristOrder);
+        QVERIFY(!desk.editor->GetDataModule()->ProcessDataRow(wristOrder));
+        QVERIFY2(onList.texts.join('|').contains("2024-01-15: 61. There is a later answer, of 2024-06-11: 88"), qPrintable(onList.texts.join('|')));
+        const Answers inEditor{mrNo};
+        QVERIFY(Trigger(*desk.editor, "cbSend") && !desk.editor->Save());
+        QVERIFY2(inEditor.texts.join('|').contains("later answer"), qPrintable(inEditor.texts.join('|')));
     }
 
     void anExaminationThatWasSearchedForIsNotMissingUnheard()

@@ -10,7 +10,7 @@
 #include "core/session/ask.h"
 #include "modules/lab/radiology/radiologyorder_edit.h"
 #include "modules/lab/radiology/structured_views.h"
-#include "modules/record/sending.h"
+#include "modules/record/radiologynews.h"
 
 using namespace ui;
 
@@ -185,16 +185,12 @@ bool TZVRadiologyOrder1::CheckMandatoryFields()
             missing << tr("Examination %1. Creatinin date older than %2 days").arg(item.name, QString::number(item.maxCreatininAge));
         note(item.requiredLengthWeight && !(cxSpinLength->value() > 0 && cxSpinWeight->value() > 0), tr("Length and Weight required"));
     }
-    // It may be known only since the order was written.
-    const Recordset pregnancy = AskOfPatient(Party(), &IDocument::GetLatestPatientValue, EmptyDate, IDocument::pvPregnancy);
-    note(CheckPregnant->isEnabled() && !CheckPregnant->isChecked() && !pregnancy.IsEmpty(),
-         tr("The patient has the attention \"Pregnancy\", but \"Pregnant\" is not ticked"));
-    const bool goesOn = missing.isEmpty()
+    missing << KnownSince(Written(false), Party().GetPatient().patientID, Party().GetCaseBookID());
+    if (missing.isEmpty()
         || MessageDlgCaption(tr("Mandatory fields missing"), missing.join("\r\n") + "\r\n\r\n" + tr("Continue anyway?"), mtInformation,
-                             mbYes | mbNo, {}, mbNo) == mrYes;
-    if (goesOn && (!CheckPregnant->isChecked() || IsStillPregnant(pregnancy)))
+                             mbYes | mbNo, {}, mbNo) == mrYes)
         return true;
-    const bool isExamination = !goesOn && (missing.first() == location || missing.first() == name);
+    const bool isExamination = missing.first() == location || missing.first() == name;
     PageControl->setCurrentIndex(!isExamination);
     // The editor shows this attachment after the refusal, and it may be hidden until then.
     QWidget *const field = isExamination ? static_cast<QWidget *>(cxTLExam) : ButtonGetValues;

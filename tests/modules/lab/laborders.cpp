@@ -385,6 +385,12 @@ private slots:
                             {DateTime(QDate(2021, 1, 5))});
             const Answers born{mrNo};
             QVERIFY(!desk.active->FindModule(miLab)->ProcessDataRow(id) && born.texts.value(0).contains("\"Pregnancy\" is of 2021-01-05"));
+            const Answers isSo{mrYes};
+            auto &module = *static_cast<TZVLabData *>(desk.active->FindModule(miLab));
+            module.ProcessDataRow(id);
+            const int asked = int(isSo.texts.size());
+            QVERIFY(module.PrintLabOrder(module.GetRow(id), true));
+            QCOMPARE(isSo.texts.size(), asked);
         }
 
         answers.texts.clear();
