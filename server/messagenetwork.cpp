@@ -487,6 +487,12 @@ UserDataID ReleaseMessage(Call &call, int message)
             throw Error(isOutdated);
         return call.UserData(UserID(store.Value("SELECT OwnerID FROM DataRow WHERE DataRowID = ?", {record}).toInt()));
     }
+    if (type == "ZRKAppointmentReminder") {         // the appointment may have been moved since, or the patient have another phone
+        const QString text = store.Value("SELECT Msg FROM MessageOut WHERE MsgOutID = ?", {message}).toString();
+        const QString reminder = GetZRKMessage(LoadXMLText(text)).Body().ZRKAppointmentReminder().ID();
+        if (store.Value("SELECT 1 FROM MessageOut WHERE MsgOutID > ? AND MsgType = ? AND Msg LIKE ?", {message, type, '%' + reminder + '%'}).isValid())
+            throw Error(isOutdated);
+    }
     const Ledger ledger(store, message);
     if (const Ledger::Message *const sent = ledger.Find(message); sent && (!ledger.Present(sent->record) || ledger.IsOutdated(*sent) || sent != &ledger.messages.back()))
         throw Error(isOutdated);

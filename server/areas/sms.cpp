@@ -103,7 +103,8 @@ bool FollowSMS(Store &store, int message)
 void MoveUnsentSMS(Store &store, PatientID patient, const QStringList &from, const QString &to)
 {
     constexpr int toPatient = 0;
-    store.Run("UPDATE SMS SET PhoneNumber = ? WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
+    // Its canceled message has the former phone, and cannot be restored.
+    store.Run("UPDATE SMS SET PhoneNumber = ?, MsgOutID = NULL WHERE PatientID IN (SELECT p.PatientID FROM Patient p WHERE p.PatientID = ? OR p.MasterPatientID = ?) "
               "AND ReceiverType = ? AND Sent = 0 AND REPLACE(REPLACE(PhoneNumber, ' ', ''), '-', '') IN ?",
               {to, patient, patient, toPatient, SqlValue::List(from)});
 }

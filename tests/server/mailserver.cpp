@@ -2,6 +2,7 @@
 #include "core/base/resources.h"
 #include "core/facade/communication.h"
 #include "core/facade/cps.h"
+#include "core/facade/editpatient.h"
 #include "core/facade/planner/tmclient.h"
 #include "core/facade/sms.h"
 #include "tests/support/clinic/operations.h"
@@ -233,6 +234,20 @@ private slots:
         wrong.Delete();
         c.sms->SaveSMS(c.anna, wrong, ISMS::Keep);
         QCOMPARE(network.Waiting(), 0);
+
+        // Karl has another phone since it was canceled, and a stranger may have his former one.
+        Recordset karls = c.sms->NewSMS(c.anna);
+        AddRow(karls, {{"PatientID", 516}, {"ReceiverType", 0}, {"PhoneNumber", c.Value("SELECT MobilePhone FROM Patient WHERE PatientID = 516")}, {"SMS", "Ring oss"}});
+        c.sms->SaveSMS(c.anna, karls, ISMS::Send);
+        const int former = newest();
+        outbox->CancelOutMessage(c.anna, former);
+        const auto patients = CoEditPatient::CreateRemote("localhost");
+        Recordset karl = patients->GetPatient(c.anna, PatientID(516));
+        karl.Set("MobilePhone", "070-174 06 99");
+        karl.Post();
+        patients->SavePatient(c.anna, karl);
+        QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(c.anna, former));
+        QCOMPARE(network.Waiting(), 0);
     }
 
     void aReminderGoesOutOnItsDayUnlessItWasWithdrawn()
@@ -264,6 +279,16 @@ private slots:
         const QString sent = gateway.Run();
         QVERIFY2(sent.startsWith("0701740643 Reminder:") && sent.contains("22") && !sent.contains('\n'), qPrintable(sent));
         QCOMPARE(network.Waiting(), 0);
+
+        // Canceled, and the appointment moved: the former day does not come back, nor a former phone.
+        save(planner->GetItem(c.anna, id), day(24), day(23));
+        const auto outbox = CoCommunication::CreateRemote("localhost");
+        const int former = c.Value("SELECT MAX(MsgOutID) FROM MessageOut").toInt();
+        outbox->CancelOutMessage(c.anna, former);
+        outbox->RestoreOutMessage(c.anna, former);
+        outbox->CancelOutMessage(c.anna, former);
+        save(planner->GetItem(c.anna, id), day(25), day(23));
+        QVERIFY_THROWS_EXCEPTION(Error, outbox->RestoreOutMessage(c.anna, former));
     }
 };
 
