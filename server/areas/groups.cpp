@@ -39,7 +39,7 @@ constexpr Table tables[] = {
 constexpr TableColumn measureColumns[] = {Text("Code", 10), Text("Name", 500), Memo("Comment"), OrNull(Int("MeasureListId"))};
 constexpr RecordClass measure{.number = rcMeasure, .table = "Measure", .classID = measureClassID, .columns = measureColumns};
 
-constexpr char patientFields[] = "x.PatientId, p.Name, p.CodeNumber, p.CodeNumberType, p.BirthDate";
+const QString patientFields = "x.PatientId, " + fields::nameInList + ", p.CodeNumber, p.CodeNumberType, p.BirthDate";
 
 // The different numbers in a field of the rows. Deleted rows do not count.
 QList<int> Numbers(Recordset rows, const char *field)

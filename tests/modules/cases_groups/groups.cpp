@@ -330,6 +330,14 @@ private slots:
         QVERIFY(patients.RecordCount() == 2 && patients.Int("PatientId") == 515 && users.IsEmpty());
     }
 
+    // "Mark all" would write a visit into his casebook.
+    void whoHasDiedIsMarkedInTheAttendance()
+    {
+        MyWork desk;
+        desk.clinic.Run("UPDATE Patient SET Deceased = ? WHERE PatientID = 516", {true});
+        QVERIFY(Texts(ListNamed(*desk.Attendance(), "cxMembers"), 2).join('|').contains("Persson, Karl [Deceased]"));
+    }
+
     void entriesForNobodyAreNotDropped()
     {
         MyWork desk;
