@@ -87,8 +87,11 @@ void NeedDeliverable(Call &call, const Outgoing &message)
     const Recordset to = store.Read("SELECT EID, Name, Active FROM Address WHERE AddressID = ?", {message.address});
     if (to.IsEmpty())
         throw ServerError(erAddressRequired);
-    if (!to.Bool("Active"))         // since it was chosen
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 does not stand in the address book any more. Choose another address.").arg(to.Text("Name")));
+    const QString gone = !to.Bool("Active") ? to.Text("Name")           // since it was chosen
+                         : message.person ? store.Value("SELECT Name FROM AddressPerson WHERE PersonID = ? AND Active = 0", {message.person}).toString()
+                                          : QString();
+    if (!gone.isEmpty())
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 does not stand in the address book any more. Choose another address.").arg(gone));
     if (to.Text("EID").isEmpty())
         throw ServerError(erAddressHasNoEID);
     if (!ReceiptWanted(store, message).isValid())

@@ -183,18 +183,22 @@ private slots:
         QCOMPARE(Queued(list), QStringList("904"));
     }
 
-    void nothingLeavesForWhoHasClosedSince()
+    void nothingLeavesForWhoHasGoneSince()
     {
-        MessageDesk desk;
-        QueueAsSiv(desk, {1005});
-        desk.clinic.Run("UPDATE Address SET Active = ? WHERE Name = 'West Lab'", {false});
-        ListFrame &list = desk.List("ToSend");
-        list.TreeList->SetSelectedRow(1);
-        const Answers answers;
-        QVERIFY(Trigger(list, "btnSend"));
-        QCOMPARE(answers.texts, QStringList("West Lab does not stand in the address book any more. Choose another address."));
-        QCOMPARE(Queued(list), QStringList("1005"));
-        QVERIFY(!desk.network.Waiting());
+        for (const auto &[record, change, gone] : {std::tuple(1005, "Address SET Active = ? WHERE Name = 'West Lab'", "West Lab"),
+                                                   {904, "AddressPerson SET Active = ? WHERE PersonID = 1", "Jane Smyth"}}) {
+            MessageDesk desk;
+            desk.clinic.Run("INSERT INTO DocumentPerson (DataRowID, Version, PersonNo, PersonID, Name) VALUES (904, 1, 1, 1, 'Jane Smyth')");
+            QueueAsSiv(desk, {record});
+            desk.clinic.Run(QString("UPDATE ") + change, {false});
+            ListFrame &list = desk.List("ToSend");
+            list.TreeList->SetSelectedRow(1);
+            const Answers answers;
+            QVERIFY(Trigger(list, "btnSend"));
+            QCOMPARE(answers.texts, QStringList(QString(gone) + " does not stand in the address book any more. Choose another address."));
+            QCOMPARE(Queued(list), QStringList(QString::number(record)));
+            QVERIFY(!desk.network.Waiting());
+        }
     }
 
     // The list was open since before.
