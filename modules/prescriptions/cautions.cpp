@@ -51,6 +51,21 @@ bool PatientCautions::HasAttention(const QStringList &atcCodes)
     return AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == "A" && Conflicts(row, atcCodes); });
 }
 
+QStringList PatientCautions::ObjectionsTo(const QString &drug, const QStringList &atcCodes)
+{
+    QStringList objections = WarningsAgainst(atcCodes) + ::WarningsAgainst(Attentions(), atcCodes);
+    for (QString &text : objections)
+        text = QCoreApplication::translate("PatientCautions", "The patient is warned against %1:").arg(drug) + ' ' + text.replace("\r\n", ", ");
+    return objections;
+}
+
+bool PatientCautions::IsPregnantSince(DataRowID record)
+{
+    return AnyInForce(Attentions(), [&](const Recordset &row) {
+        return QStringList{"P", "L"}.contains(row.Text("Category")) && row.Get<DataRowID>("DataRowID") > record;
+    });
+}
+
 bool PatientCautions::FertileWomanHas(const QString &category)
 {
     return mayBearChildren_() && AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == category; });

@@ -14,6 +14,8 @@ public:
     QStringList WarningsAgainst(const QStringList &atcCodes);          // the text and comment of each
     void MarkWarnings(QAbstractButton *mark, const QStringList &atcCodes);      // shown while there are any; its hint names them
     bool HasAttention(const QStringList &atcCodes);
+    QStringList ObjectionsTo(const QString &drug, const QStringList &atcCodes);         // by warnings and by attentions, as sentences
+    bool IsPregnantSince(DataRowID record);             // or breast-feeding: that was recorded later
     bool IsPregnant() { return FertileWomanHas("P"); }
     bool IsBreastFeeding() { return FertileWomanHas("L"); }
     void Forget();

@@ -125,16 +125,18 @@ bool MedicationModule::MayLeaveTwice(const Sent &sent)
 bool MedicationModule::MayLeaveUnopened(DataRowID id)
 {
     const RecordRows record = GetRow(id);
-    PatientCautions cautions([&] { return GetWarnings(record.Get<PatientID>("PatientID"), record.Get<CaseBookID>("JournalTypeID")); }, nullptr, nullptr);
+    const auto ofPatient = [&](auto read) { return [=, this] { return (this->*read)(record.Get<PatientID>("PatientID"), record.Get<CaseBookID>("JournalTypeID")); }; };
+    PatientCautions cautions(ofPatient(&MedicationModule::GetWarnings), ofPatient(&MedicationModule::GetAttentions), nullptr);
     QStringList objections;
+    if (cautions.IsPregnantSince(id))
+        objections << tr("The patient is pregnant or breast-feeding. That has been recorded since the prescription was written.");
     Recordset drugs = IsForm(record) ? record.children[0] : record;
     for (drugs.First(); !drugs.Eof(); drugs.Next()) {
         const auto drug = KnownOfRow<PrescEntry>(drugs);
         const QString name = drug.DisplayName();
         const auto taken = IsForm(record) ? Readable(drugs.Get<DataRowID>("PrescDataRowID")) : drug;
-        for (const QString &warning : cautions.WarningsAgainst(drugs.Text(drugs.HasField(u"ATC") ? "ATC" : "ATCCode").split(',')))
-            objections << tr("The patient is warned against %1:").arg(name) + ' ' + QString(warning).replace("\r\n", ", ");
-        if (taken && taken->endDate.isValid() && taken->endDate < Today().ToQDate())
+        objections << cautions.ObjectionsTo(name, drugs.Text(drugs.HasField(u"ATC") ? "ATC" : "ATCCode").split(','));
+        if (taken && taken->endDate.isValid() && taken->endDate < Today().ToQDate() && !IsCurrent(*taken))
             objections << tr("The treatment with %1 ended %2.").arg(name, ShownText(taken->endDate));
         objections << Untold(name, taken ? taken->startDate : QDate(), drug.dosage);
     }

@@ -31,7 +31,8 @@ public:
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
-    virtual Recordset GetWarnings(PatientID patient, CaseBookID caseBook) = 0;       // for PatientCautions
+    virtual Recordset GetWarnings(PatientID patient, CaseBookID caseBook) = 0;       // for PatientCautions, as the next one
+    virtual Recordset GetAttentions(PatientID patient, CaseBookID caseBook) = 0;
     static bool MayLeaveTwice(const QString &drugs);
     static bool MayLeaveTwice(const Sent &sent);        // it is about to be sent: asks when the pharmacy has got its drug in another one since
     static QString HasMovedOn(const QString &drug, const PrescEntry &now);      // since the list was read

@@ -72,7 +72,7 @@ Recordset WarningCodes(Call &call, PatientID patient, CaseBookID caseBook)
 
 Recordset AttentionCodes(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)
 {
-    return Codes(call, attention, patient, caseBook, ", c.Category", " AND ? LIKE '%' || c.Category || '%'", {categories});
+    return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment, r.DataRowID", " AND ? LIKE '%' || c.Category || '%'", {categories});
 }
 
 Recordset CurrentAttentions(Call &call, PatientID patient, CaseBookID caseBook, const QString &categories)

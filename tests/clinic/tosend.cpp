@@ -154,6 +154,8 @@ private slots:
                 desk.clinic.Run(QString("UPDATE %1 SET StartDate = ?").arg(table), {SqlValue::Of(Day("StartDate"), QVariant::fromValue(Today().AddDays(7)))});
             desk.clinic.Run("UPDATE Presc SET EndDate = ?", {SqlValue::Of(Day("EndDate"), QVariant::fromValue(Today().AddDays(-1)))});
             desk.clinic.Add(rcWarning, {{"Text", "Anafylaxi"}, {"ATCCode", "N02"}}, patient);
+            desk.clinic.Add(rcAttention, {{"Category", "A"}, {"Text", "Hudutslag"}, {"ATCCode", "N02BE"}}, patient);
+            desk.clinic.Add(rcAttention, {{"Category", "P"}, {"Text", "Vecka 8"}}, patient);
             QueueAsSiv(desk, {record});
             ListFrame &list = desk.List("ToSend");
             list.TreeList->SetSelectedRow(1);
@@ -163,6 +165,7 @@ private slots:
             QVERIFY2(no.texts[0].contains("The patient is warned against") && no.texts[0].contains("Anafylaxi") && no.texts[0].contains("The pharmacy is not told that")
                      && no.proposed == mbNo, qPrintable(no.texts[0]));
             QVERIFY(record != 1251 || no.texts[0].contains("The treatment with Kardprov 25 mg ended"));
+            QVERIFY2(no.texts[0].contains("Hudutslag") && no.texts[0].contains("pregnant"), qPrintable(no.texts[0]));
             QCOMPARE(Queued(list), QStringList(QString::number(record)));
         }
     }

@@ -34,7 +34,7 @@ public:
     virtual bool IsPrescription(const Ticket &ticket, DataRowID row) = 0;                   // else a set
     virtual Recordset GetDoseChanges(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID row) = 0;      // of the same origin
     virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;        // ATCCode, CancelDataRowID, Text, Comment
-    virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;      // the same and Category
+    virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;      // the same, Category, DataRowID
 
     virtual Set NewPrescriptionSet(const Ticket &ticket) = 0;                               // no rows
     virtual Set GetPrescriptionSet(const Ticket &ticket, DataRowID row) = 0;

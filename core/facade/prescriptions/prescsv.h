@@ -37,7 +37,7 @@ public:
     virtual DataRowID SaveDoseChange(const Ticket &ticket, const Recordset &entry, DataRowID changed, int version) = 0;     // a new entry
     virtual void SignPrescription(const Ticket &ticket, DataRowID row, int version) = 0;    // entries and forms
     virtual Recordset GetWarningATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;     // ATCCode, CancelDataRowID, Text, Comment
-    virtual Recordset GetAttentionATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;   // the same and Category
+    virtual Recordset GetAttentionATCCodes(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;   // the same, Category, DataRowID
     virtual Recordset GetDosageCodes(const Ticket &ticket) = 0;                             // ShortDosage, MaskText
 
     virtual Form NewPrescriptionForm(const Ticket &ticket) = 0;                             // no rows

@@ -17,6 +17,7 @@ public:
     QSize GetMiniSize(const QString &) const override { return {420, 100}; }
     bool SendRow(DataRowID id) override;
     Recordset GetWarnings(PatientID patient, CaseBookID caseBook) override { return Ask(&IPrescDk::GetWarnings, patient, caseBook); }
+    Recordset GetAttentions(PatientID patient, CaseBookID caseBook) override { return Ask(&IPrescDk::GetAttentions, patient, caseBook); }
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {

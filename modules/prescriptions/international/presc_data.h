@@ -14,6 +14,7 @@ public:
     QSize GetMiniSize(const QString &) const override { return {300, 100}; }
     bool SendRow(DataRowID id) override;
     Recordset GetWarnings(PatientID patient, CaseBookID caseBook) override { return Ask(&IPresc::GetWarnings, patient, caseBook); }
+    Recordset GetAttentions(PatientID patient, CaseBookID caseBook) override { return Ask(&IPresc::GetAttentions, patient, caseBook); }
 
     Recordset NewEntry() override { return Ask(&IPresc::NewPrescription); }
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override

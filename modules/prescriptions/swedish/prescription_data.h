@@ -34,6 +34,7 @@ public:
     QSize GetMiniSize(const QString &) const override { return {350, 100}; }
     bool SendRow(DataRowID id) override;
     Recordset GetWarnings(PatientID patient, CaseBookID caseBook) override { return Ask(&IPrescSV::GetWarningATCCodes, patient, caseBook); }
+    Recordset GetAttentions(PatientID patient, CaseBookID caseBook) override { return Ask(&IPrescSV::GetAttentionATCCodes, patient, caseBook); }
 
     DataRowID SaveDoseChange(const Recordset &entry, DataRowID changed, int version) override
     {

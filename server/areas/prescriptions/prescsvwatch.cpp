@@ -23,7 +23,10 @@ public:
     Recordset GetStoppedDrugs(const Ticket &ticket, DataRowID row) override
     {
         Call call(store, ticket, miPrescWatch);
-        const Recordset form = Telephoned(call, prescSVForm, row), warnings = WarningCodes(call, form.Get<PatientID>("PatientID"), form.Get<CaseBookID>("JournalTypeID"));
+        const Recordset form = Telephoned(call, prescSVForm, row);
+        const auto patient = form.Get<PatientID>("PatientID");
+        const auto caseBook = form.Get<CaseBookID>("JournalTypeID");
+        const Recordset warnings = WarningCodes(call, patient, caseBook), attentions = AttentionCodes(call, patient, caseBook, "A");
         Recordset lines = DataRows(call).Children(prescSVForm, form)[0];
         const Ledger ledger(store, {row});
         const QMap<int, bool> notReadOut = NotReadOut(ledger, row);
@@ -36,7 +39,8 @@ public:
             const bool isReadOut = !notReadOut.contains(entry);
             const GivenDrugs::Fate fate = given.FateOf(drug, true);
             const QString there = fate.former.there.join(", "), toBeCorrected = fate.former.toBeCorrected.join(", ");
-            const QString against = WarningsAgainst(warnings, lines.Text("ATCCode").split(',')).join("\r\n");
+            const QStringList codes = lines.Text("ATCCode").split(',');
+            const QString against = (WarningsAgainst(warnings, codes) + WarningsAgainst(attentions, codes)).join("\r\n");
             if (!isReadOut || fate.mayStillLeave || !(there + toBeCorrected + against).isEmpty())
                 drugs.AddRow({entry, isReadOut, notReadOut.value(entry), there, toBeCorrected, fate.mayStillLeave, against});
         }

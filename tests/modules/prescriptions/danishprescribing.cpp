@@ -481,6 +481,13 @@ private slots:
         desk.clinic.Run("UPDATE PrescDk SET Dosage = '1 tablet 3 gange daglig', Strength = '10 mg' WHERE DataRowID = 1203");
         QVERIFY(!module.ProcessDataRow(DataRowID(1206)) && answers.texts.value(3).contains("another form, strength or dosage now"));
         desk.clinic.Run("UPDATE PrescDk SET Strength = '5 mg' WHERE DataRowID = 1203");
+        desk.clinic.Run("UPDATE PrescDk SET EndDate = StartDate");              // they go on until somebody discontinues them
+        {
+            const QueuedSending fromList{DataRowID(1206), 1, 0};
+            const Answers no{mrNo};
+            module.ProcessDataRow(DataRowID(1206));
+            QVERIFY2(!no.texts.join('|').contains(" ended "), qPrintable(no.texts.join('|')));
+        }
         QVERIFY(!module.ProcessDataRow(DataRowID(1204)) && module.ProcessDataRow(DataRowID(1206)));
         QCOMPARE(desk.Messages(), 1);
         const QString xml = desk.Message().XML();

@@ -1995,7 +1995,7 @@ private slots:
         auto *const calls = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
         const int rows = calls->TreeList->GetRowCount();
         calls->TreeList->SetSelectedRow(2);
-        desk.clinic.Add(rcWarning, {{"Text", "Anafylaxi"}, {"ATCCode", "N02"}}, patient);
+        desk.clinic.Add(rcAttention, {{"Category", "A"}, {"Text", "Anafylaxi"}, {"ATCCode", "N02"}}, patient);
         const Answers answers;
         QVERIFY(Trigger(*calls, "btnEdit"));
         QVERIFY2(answers.texts.join('|').contains("is no longer as the list had it."), qPrintable(answers.texts.join('|')));
