@@ -135,7 +135,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     message.Envelope().FromSystem().Software().SetProductName("ZRK");
     message.Envelope().FromSystem().Software().SetProductVersion(QCoreApplication::applicationVersion());
     FillSystem(message.Envelope().ToSystem(), to);
-    if (const Recordset about = PatientSummary(store, patient); !about.IsEmpty()) {
+    // Who came unconscious may be known since his drug was prescribed, and the pharmacy asks for that name. What is answered keeps the one that stands on the samples.
+    const PatientID named = MedicationListOf(type) ? RegistrationsOf(store, patient).first() : patient;
+    if (const Recordset about = PatientSummary(store, named); !about.IsEmpty()) {
         QStringList person{"Name", "CareOf", "Address1", "Address2", "ZipCode", "City", "CityCode", "Country", "State", "StateCode", "District",
                            "DistrictCode", "MobilePhone", "Email", "WorkPhone", "CodeNumber", "Sex", "NMark"};
         if (about.Text("CodeNumberType") != "C")

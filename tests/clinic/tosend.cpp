@@ -186,6 +186,20 @@ private slots:
         QCOMPARE(Queued(list), QStringList("904"));
     }
 
+    void aDrugIsPrescribedToWhoThePatientIsKnownToBe()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 517");
+        QueueAsSiv(desk, {1251});
+        ListFrame &list = desk.List("ToSend");
+        list.TreeList->SetSelectedRow(1);
+        const Answers answers;
+        QVERIFY2(Trigger(list, "btnSend") && desk.network.Waiting() == 1, qPrintable(answers.texts.join('|')));
+        const QString message = desk.clinic.Value("SELECT Msg FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toString();
+        QVERIFY2(message.contains("<Name>Persson, Karl</Name>") && !message.contains("Ozols"), qPrintable(message));
+    }
+
     void nothingLeavesForWhoHasGoneSince()
     {
         for (const auto &[record, change, gone] : {std::tuple(1005, "Address SET Active = ? WHERE Name = 'West Lab'", "West Lab"),

@@ -2,6 +2,7 @@
 #include "core/facade/address.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
+#include "core/session/registrations.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/password.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
@@ -82,7 +83,7 @@ static QString CheckPrescriberData(UserDataID prescriber, UnitID unit, int fee)
 static QString CheckPatientData(PatientID id, bool needsCodeNumber, bool needsAddress)
 {
     Faults faults{Texts::tr("Patient: Field %s missing or exceeds maximum length(%d).")};
-    const TZVPatient patient = FrameData()->LoadPatient(id);
+    const TZVPatient patient = FrameData()->LoadPatient(MainRegistration(id));         // whom the message names
     if (patient.firstName.trimmed().isEmpty() && !patient.surname.isEmpty()) {
         faults.Add(Texts::tr("Patient: Firstname mark missing."));
     } else {

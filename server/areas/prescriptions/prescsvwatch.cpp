@@ -133,10 +133,10 @@ private:
         SqlValues values{unit};
         const QString visible = DataRows(call).Visible({}, values);
         return call.store.Read(
-            QString("SELECT p.PatientID, %3, p.CodeNumber, p.CodeNumberType, p.BirthDate, r.DataRowID, v.Version, r.FirstSignedVersion, "
+            QString("SELECT r.PatientID, %3, p.CodeNumber, p.CodeNumberType, p.BirthDate, r.DataRowID, v.Version, r.FirstSignedVersion, "
                     "v.SignedBy, c.%2 AS Comment, a.Name AS PharmacyName, a.PhoneNumber AS PharmacyPhone, r.ModuleID, r.JournalTypeID "
                     "FROM %1 c JOIN DataRow r ON r.DataRowID = c.DataRowID AND r.LastVersion = c.Version "
-                    "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version JOIN Patient p ON p.PatientID = r.PatientID "
+                    "JOIN DataRowVersion v ON v.DataRowID = c.DataRowID AND v.Version = c.Version " NAMED_BY("r")
                     "LEFT JOIN Address a ON a.AddressID = c.AddressID "
                     "WHERE c.DeliveryType = 'T' AND c.Done = 0 AND r.UnitID + 0 = ? AND r.Deleted = 0 AND ").arg(type.table, comment, fields::nameInList)
                 + visible + " ORDER BY c.DataRowID", values);

@@ -547,6 +547,9 @@ private slots:
         QCOMPARE(list->TreeList->GetRowCount(), 2);
         QCOMPARE(desk.clinic.Load(11, DataRowID(1104)).Int("SignedBy") > 0, signs);
         QVERIFY(!desk.clinic.Load(280, aid).Bool("Done"));
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 514");         // who he is was found out later
+        list->Refresh();
+        QVERIFY2(Listed(*list->TreeList).contains("Persson, Karl"), qPrintable(Listed(*list->TreeList)));
     }
 
     void aPrescriptionChangedMeanwhileStaysOnTheTelephoneList()
