@@ -40,13 +40,18 @@ bool PrintForEach(TZVReportManager &manager, const QList<PatientID> &patients, c
         if (!brokenOff.isEmpty() && !printed.isEmpty() && printed.size() < patients.size())
             MessageDlgDefault(brokenOff + "\r\n" + printed.join("\r\n"), mtWarning, mbOK);
     });
+    QStringList names;
+    for (const PatientID patient : patients)
+        names << FrameData()->LoadPerson(patient).name;
+    QLabel receivers(names.join('\n'));         // stands in the print dialog
+    manager.SetOwnerFrame(&receivers);
     manager.SetKeepLastReport(true);
     for (const PatientID patient : patients) {
         manager.SetPatientID(patient);
         if (!manager.Execute())
             return false;
         manager.SetDirectPrint(true);
-        printed << FrameData()->LoadPerson(patient).name;
+        printed << names[printed.size()];
     }
     return !patients.isEmpty();
 }

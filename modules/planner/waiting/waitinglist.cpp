@@ -141,6 +141,7 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
             return;
         SelectWaitList(ListID());
         RefreshList();
+        TreeList->SelectFirstRow();
     });
     on(chkShowCalled, &QCheckBox::toggled, this, &TfrmplannerWaitingList::RefreshList);
     on(cmbCategory, &QComboBox::currentIndexChanged, this, &TfrmplannerWaitingList::RefreshList);
@@ -210,12 +211,10 @@ void TfrmplannerWaitingList::Refresh()
     OfModule::Refresh();
 }
 
+// Sorted or filtered, the same patient stays selected: "Call" names nobody.
 void TfrmplannerWaitingList::RefreshList()
 {
-    if (!IsInitialised() || !IsIdle())
-        return;
     OfModule::Refresh();
-    TreeList->SelectFirstRow();
 }
 
 void TfrmplannerWaitingList::ReadPlaces()

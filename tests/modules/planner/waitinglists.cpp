@@ -95,6 +95,17 @@ private slots:
         QVERIFY(selection->isHidden());
     }
 
+    // "Call" would print the letter of the first one.
+    void whoIsSelectedStaysSoWhenTheListIsSorted()
+    {
+        Desk desk;
+        auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
+        Select(list, "Maria");
+        emit list->TreeList->SubTreeList->ColumnHeaderClick(3);
+        list->findChild<QCheckBox *>("chkShowCalled")->click();
+        QVERIFY(list->TreeList->GetFocusedRow()->GetText(0).endsWith("Maria"));
+    }
+
     void aNewPlaceIsCheckedStoredAndSelected()
     {
         Desk desk;
@@ -202,8 +213,14 @@ private slots:
         TestPrinter printer;
         auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
         Select(list, "patients");
-        AnswerDialog([](QWidget &dialog) { dialog.close(); });
+        QString named;
+        AnswerDialog([&](QWidget &dialog) {
+            for (const QLabel *const label : dialog.findChildren<QLabel *>())
+                named += label->text();
+            dialog.close();
+        });
         QVERIFY(Trigger(*list, "btnCall"));
+        QVERIFY2(named.contains("Ek, "), qPrintable(named));
         QCOMPARE(Names(list), "| Karl Maria patients | Rita");
         TestPrinter::Confirm();
         QVERIFY(Trigger(*list, "btnCall"));
