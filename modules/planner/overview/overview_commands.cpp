@@ -261,11 +261,22 @@ void TfrmplannerOverView::UpdateMovedItem(TSPPlanItem *item)
             SelectByID(moved.id);
         });
     });
+    const bool staysInColumn = moved.ResourceID() == before.resourceID && moved.GetUnitID() == before.unitID;
+    if (staysInColumn && moved.StartTime() == before.startTime && moved.EndTime() == before.endTime)
+        return;                 // a click that slipped within the cell
     const bool comesAfterAll = moved.Cancelled() && (moved.ResourceID() != before.resourceID || moved.StartTime() != before.startTime);
-    if (MessageDlgDefault(comesAfterAll ? BookAgainQuestion(before.startTime) : tr("Do you want to change this appointment?"),
+    const auto place = [&](DateTime start, DateTime end, UnitID unit, int key) {
+        const TzvPlannerResource *const resource = Module().GetUnitsCache()->FindBooked(unit, key);
+        return DateToDisplayString(false, start) + (moved.AllDay() ? QString() : ' ' + TimeToShortString(start) + '-' + TimeToShortString(end)) + "  "
+            + FrameData()->GetUnit(unit).name + " : " + (resource ? resource->name : QString());
+    };
+    // A click that slips further moves it, and a narrow column is easily missed.
+    if (MessageDlgDefault((comesAfterAll ? BookAgainQuestion(before.startTime) : tr("Do you want to change this appointment?")) + "\n\n" + moved.title + '\n'
+                              + place(before.startTime, before.endTime, before.unitID, before.resourceID) + "\n\u2192 "
+                              + place(moved.StartTime(), moved.EndTime(), moved.GetUnitID(), moved.ResourceID()),
                           mtConfirmation, mbYes | mbNo) != mrYes)
         return;
-    if (IsPlannerID(moved.linkID) && (moved.ResourceID() != before.resourceID || moved.GetUnitID() != before.unitID)) {
+    if (IsPlannerID(moved.linkID) && !staysInColumn) {
         MessageDlgDefault(tr("You can't Paste or Move an appointment with multiple resources between units or resources. "
                              "Use Edit to change the appointment"), mtError, mbOK);
         return;

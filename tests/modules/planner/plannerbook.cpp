@@ -207,7 +207,9 @@ private slots:
             desk.grid->Drop(desk.grid, desk.At(col, hour));
             return answers.texts;
         };
-        QCOMPARE(move(0, 10, {mrNo}), QStringList{"Do you want to change this appointment?"});
+        const QStringList asked = move(0, 10, {mrNo});
+        QVERIFY2(asked.value(0).contains("Holm") && asked.value(0).endsWith("10:00-10:30  Norra enheten : Anna Berg"), qPrintable(asked.join('|')));
+        QCOMPARE(move(0, 9, {}), QStringList());        // a click that slipped
         QVERIFY(move(0, 11, {mrYes, mrCancel}).value(1).contains("user/resource Rum 1."));
         QVERIFY(move(1, 10, {mrYes}).value(1).startsWith("You can't Paste or Move"));
         QCOMPARE(desk.book->CurrentItem()->StartTime(), June(18, 9));
