@@ -85,11 +85,10 @@ void ListFrame::Refresh()
         const bool meansOthers = TreeList->GetCheckedCount() && !(chosen && chosen->GetChecked());
         const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
         QScrollBar *const bar = list->verticalScrollBar();
-        // When the user has scrolled away from the selected row, a reload after a colleague's change must not scroll back to it. A choice in the panel
-        // does, since it is the user who asks for other rows.
-        const bool isElsewhere = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->SlideScrollBox->isAncestorOf(QApplication::focusWidget())
-                                 && !list->viewport()->rect().intersects(list->visualRect(list->currentIndex()));
-        const int distance = isElsewhere ? bar->value() - chosen->GetIndex() : 0;
+        // A colleague's new row must not push another one under the mouse, nor a reload scroll back to the selected row. A choice in the panel does,
+        // since it is the user who asks for other rows.
+        const bool staysInPlace = hasChosen && bar->value() && !isChanging_ && !ZVSlidePanel->SlideScrollBox->isAncestorOf(QApplication::focusWidget());
+        const int place = list->visualRect(list->currentIndex()).top();
         const TZVTreeListRow *const changed = storedRow.IsEmpty() ? nullptr : Find(storedRow);
         bool staysTicked = changed && changed->GetChecked();
         ReadAndTell([this] { FillAnew(*TreeList, [this](const TZVTreeListRow &row) { return KeyOf(row); }, [this] { Fill(); }); });
@@ -99,8 +98,8 @@ void ListFrame::Refresh()
             TreeList->GoOn();
         else if (meansOthers && !TreeList->GetCheckedCount())       // the ticked rows are gone: "Sign" must not take this one instead
             TreeList->SubTreeList->selectionModel()->clear();
-        if (const TZVTreeListRow *const row = TreeList->GetFocusedRow(); row && isElsewhere)
-            bar->setValue(row->GetIndex() + distance);
+        if (const QRect row = list->visualRect(list->currentIndex()); !row.isEmpty() && staysInPlace)
+            bar->setValue(bar->value() + (row.top() - place) / row.height());
         if (const RowKey key = std::exchange(storedRow, {}); !key.IsEmpty()) {
             if (TZVTreeListRow *const stored = Find(key)) {
                 if (const auto &mayTick = TreeList->SubTreeList->OnCanCheck; staysTicked && mayTick)

@@ -463,6 +463,10 @@ private slots:
         add();                          // on top
         overview->Refresh();
         QCOMPARE(bar->value(), 51);
+        overview->TreeList->SetSelectedRow(55);
+        add();
+        overview->Refresh();            // the next click is meant for the row that was there
+        QCOMPARE(bar->value(), 52);
     }
 
     void aPreviewStaysWhereItIsRead()
