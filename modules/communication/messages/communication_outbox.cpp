@@ -88,7 +88,7 @@ void TfrmCommunicationOutbox::UpdateButtons()
 
 void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
 {
-    if (MessageDlgHelp(cancel ? tr("Cancel selected message?") : tr("Restore selected message?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
+    if (!Confirm(cancel ? tr("Cancel selected message?") : tr("Restore selected message?"), {}, mbYes | mbNo))
         return;
     UserDataID sender;
     ChangeRows([&] { cancel ? Ask(&ICommunication::CancelOutMessage, message.id) : void(sender = Ask(&ICommunication::RestoreOutMessage, message.id)); });
