@@ -28,8 +28,10 @@ QWidget *TfrmeconomyOverView::PaymentSummary()
     ButtonRegister = ui::button("ButtonRegister", tr("&Register"));
     QPushButton *const clear = ui::button("ButtonClearArticles", tr("Clear")), *const remove = ui::button("ButtonDeleteArticle", tr("Delete"));
     const auto deleteLine = [this] {
+        const int place = cxGridNewReceipt->GetSelectedRow();
         if (const TTrArticle *const current = lines_.Current())
             RemoveLines([index = current->articleIndex](const TTrArticle &line) { return line.articleIndex == index; });
+        cxGridNewReceipt->SetSelectedRow(std::min(place, cxGridNewReceipt->GetRowCount() - 1));      // as in other lists, and not the newest one
         SecondClickGuard::CommandDone();
     };
     on(ButtonRegister, &QPushButton::clicked, this, [this] { RegisterNewPayment(true); });

@@ -32,6 +32,20 @@ private slots:
         QCOMPARE(d.NewPayments(), 1);
     }
 
+    // "Delete" pressed again must not take the newest one.
+    void whoDeletesALineGoesOnWithTheNext()
+    {
+        Desk d;
+        d.Open(karl);
+        for (const char *const article : {"Intyg", "Provtagning", "Intyg"})
+            d.Article(article, Qt::Key_Insert);
+        TZVTreeList *const lines = d.List("cxGridNewReceipt");
+        lines->SetSelectedRow(1);
+        QVERIFY(Trigger(*d.frame, "ButtonDeleteArticle"));
+        QCOMPARE(lines->GetRowCount(), 2);
+        QCOMPARE(lines->GetSelectedRow(), 1);
+    }
+
     void incrementalSearchFollowsTheName()
     {
         Desk d;
