@@ -144,7 +144,8 @@ void ValueGrid::Show(ValueTable table)
     int column = last;
     while (column >= 0 && !(table_.At(row, column) && table_.At(row, column)->record == chosen.record))
         --column;
-    if (chosen.version && (column < 0 || table_.At(row, column)->version != chosen.version)) {
+    const bool isNoneChosen = row >= 0 && !chosen.record;
+    if (isNoneChosen || (chosen.version && (column < 0 || table_.At(row, column)->version != chosen.version))) {
         column = column < 0 ? last : column;
         row = std::min(row, int(table_.rows.size()) - 1);
         while (row > 0 && !table_.rows[row].isHeading)          // where there is nothing to sign

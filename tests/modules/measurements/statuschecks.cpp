@@ -215,8 +215,10 @@ private slots:
 
         choose();
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {check});
-        frame->Refresh();                       // nor is the one that stands in its place
-        QVERIFY(!Trigger(*frame, "btnSign"));
+        for (int i = 0; i < 2; ++i) {
+            frame->Refresh();                   // nor is the one that stands in its place
+            QVERIFY(!Trigger(*frame, "btnSign"));
+        }
     }
 
     void groupedAndPrinted()
