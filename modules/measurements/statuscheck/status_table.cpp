@@ -4,6 +4,7 @@
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/clinicforms.h"
+#include "core/base/dates.h"
 #include "core/facade/statuscheck.h"
 
 namespace {
@@ -36,9 +37,11 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
         PostDataRowSigned(id);
     }));
     AddTool(ttDelete, withValue([=, this](DataRowID id, int version) {
-        if (MessageDlgHelp(tr("Do you want to delete selected registration?"), mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
+        const StatusCheck check = Module().Read(Module().GetRow(id)).front();       // a column can have values of several
+        const QString which = DateToDisplayString(false, check.dataDate) + "  " + check.formName;
+        if (MessageDlgHelp(tr("Do you want to delete selected registration?") + "\r\n\r\n" + which, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return;
-        const auto deletes = Module().AskToDelete({{id, {}}});
+        const auto deletes = Module().AskToDelete({{id, which}});
         if (!deletes)
             return;
         const auto refresh = refreshed();

@@ -159,6 +159,10 @@ private slots:
         QVERIFY(!Trigger(*frame, "btnEdit") && !Trigger(*frame, "btnDelete") && frame->findChild<QAction *>("btnView")->isEnabled());
         QVERIFY(Type(*frame, "cmbView", "All registrations") && Trigger(*frame, "btnUpdate"));
         QCOMPARE(table.At(3, 1)->text + table.At(3, 2)->text, "7082");
+        const Answers kept{mrCancel};
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(3, 2));
+        QVERIFY(Trigger(*frame, "btnDelete"));
+        QVERIFY2(kept.texts.value(0).endsWith(table.rows[0].name), qPrintable(kept.texts.join('|')));
         TestPrinter::Confirm();
         frame->Print();
         QVERIFY2(printer.words.contains("*Fallrisk Ja Yr på morgonen") && printer.words.contains("Puls 76"), qPrintable(printer.text));
