@@ -244,6 +244,19 @@ private slots:
         QCOMPARE(list.TreeList->GetRowCount(), 3);
     }
 
+    void whoHasSignedInTheCasebookDoesNotSignTheNextOneUnread()
+    {
+        MainWindow client;
+        const auto add = [&](int day) { return client.clinic.Add(rcWarning, {{"Text", "Latex"}, {"DataDate", QDate(2024, 6, day)}}, 516); };
+        const DataRowID read = add(1), next = add(2);
+        auto &list = *Open<TfrmAttestationOverView>(client, "miAttestation;mcOverView;-1:");
+        Select(list, 0, "2024-06-01");
+        PostAppMessage({.number = amDataRowSigned, .sender = miWarning, .value = read.value});
+        QTRY_COMPARE(list.TreeList->FindRow(0, "2024-06-01"), -1);
+        Trigger(list, "btnSign");
+        QCOMPARE(SignState(client, next), int(ssWaiting));
+    }
+
     void whatAColleagueHasCorrectedIsReadBeforeItIsSigned()
     {
         MainWindow client;

@@ -117,7 +117,7 @@ void TfrmAttestationOverView::Notify(int message, TModuleID sender, int value)
         return;
     if (!isGone)
         return Reload();
-    Remove(row);
+    Remove(row, false);         // who signs in the casebook has not read the next one
     UpdateButtons();
     UpdatePreView();
 }
@@ -174,13 +174,13 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
                             + TextOfRows(*TreeList, [row](const TZVTreeListRow &one) { return &one == *row || &one == (*row)->GetParent(); }));
             }
             PostSigned(*this, record->module, *record);
-            Remove(*row);
+            Remove(*row, true);
         }
     isRefused = false;
 }
 
-// With the headings that have nothing else below them. The keyboard goes on from the neighbour.
-void TfrmAttestationOverView::Remove(TZVTreeListRow *row)
+// With the headings that have nothing else below them. The keyboard may go on from the neighbour.
+void TfrmAttestationOverView::Remove(TZVTreeListRow *row, bool goesOn)
 {
     std::erase_if(waiting_, [signedOne = RecordOf(row)->id](const WaitingRecord &record) { return record.id == signedOne; });
     CountCaseBooks(waiting_);
@@ -189,7 +189,7 @@ void TfrmAttestationOverView::Remove(TZVTreeListRow *row)
     bool hasFocus = false;
     for (const TZVTreeListRow *focused = TreeList->GetFocusedRow(); focused; focused = focused->GetParent())
         hasFocus |= focused == row;
-    TZVTreeListRow *next = hasFocus ? Neighbour(*TreeList, row) : nullptr;
+    TZVTreeListRow *next = goesOn && hasFocus ? Neighbour(*TreeList, row) : nullptr;
     TreeList->DeleteRow(row->GetIndex());
     if (!next)
         return;

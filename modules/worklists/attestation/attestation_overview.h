@@ -19,7 +19,7 @@ private:
     void btnSignClick();
     void btnSignAllClick();
     void Sign(const std::vector<TZVTreeListRow *> &rows);
-    void Remove(TZVTreeListRow *row);
+    void Remove(TZVTreeListRow *row, bool goesOn);
 
     std::vector<WaitingRecord> waiting_;                // whatever the filters hide
     QComboBox *const cmbSignFor, *const cmbSignForName, *const cmbCreatedBy, *const cmbInfoType;
