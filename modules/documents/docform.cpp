@@ -380,6 +380,16 @@ void TfrZVDocForm::RefreshDataFields()
     }
 }
 
+QString TfrZVDocForm::DataTexts() const
+{
+    QStringList texts;
+    for (const auto &[component, widget, page] : dataFields_) {
+        const auto *const label = qobject_cast<const QLabel *>(widget);
+        texts << (label ? label->text() : QString::number(static_cast<const QCheckBox *>(widget)->isChecked()));
+    }
+    return texts.join('\n');
+}
+
 void TfrZVDocForm::BeginAnew()
 {
     for (const auto &[component, widget, page] : inputs_)

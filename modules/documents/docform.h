@@ -46,6 +46,7 @@ public:
     void PrintForm();
     QByteArray Archive();               // the pages as they print now, after SaveValues
     void RefreshDataFields();
+    QString DataTexts() const;          // what stands in these fields
     void BeginAnew();                   // the texts stay; what was dated or ticked becomes that of a new form
     ui::Changes Changes;                // of its inputs
 

@@ -319,7 +319,7 @@ bool TFormInput::LoadForm(int form, const QString &values)
     delete layout();
     setLayout(ui::areas(form_.get()));
     setFocusProxy(form_.get());
-    on(&form_->Changes, &ui::Changes::Changed, this, [this] { DoModifiedChange(); });
+    on(&form_->Changes, &ui::Changes::Changed, this, &TFormInput::SetModified);
     owner_ = owner;
     return true;
 }
@@ -338,7 +338,18 @@ void TFormInput::UpdateContent()
     } catch (const Error &) {           // a day that cannot be read is corrected here; the save asks for it
     }
     form_->RefreshDataFields();
-    DoModifiedChange();
+    if (IsModified())
+        DoModifiedChange();
+}
+
+bool TFormInput::IsModified()
+{
+    return TDocFrame::IsModified() || opened_ != form_->DataTexts();
+}
+
+void TFormInput::LoadFromStreamWithData(const QByteArray &, const QString &)
+{
+    opened_ = form_->DataTexts();
 }
 
 void TFormInput::BeginAnew()

@@ -105,7 +105,8 @@ private:
     QLabel *const lblUnreadable;
 };
 
-// A form ("F") that is being filled in. It counts as changed as soon as it was looked at.
+// A form ("F") that is being filled in. The pages that were stored stay until the user changes something that they show: made anew they would name
+// patient, unit and receiver as they are today.
 class TFormInput : public TDocFrame {
     Q_OBJECT
 
@@ -120,7 +121,8 @@ public:
 
     bool FillsWorkspace() const override { return true; }
     QString GetExtension() const override { return "raf"; }
-    bool IsModified() override { return DoModifiedChange(), true; }
+    bool IsModified() override;
+    void LoadFromStreamWithData(const QByteArray &content, const QString &values) override;
     void UpdateContent() override;
     void BeginAnew() override;
     QByteArray SaveToStreamWithData(QString &values) override;      // the pages for the screen and those for paper
@@ -133,6 +135,7 @@ private:
 
     TZVReportManager manager_;
     UserDataID owner_;                  // whom the form names as the doctor
+    std::optional<QString> opened_;     // the data fields of a stored one as it was opened
     QByteArray template_;
     std::unique_ptr<TZVReport> report_;
     std::unique_ptr<TfrZVDocForm> form_;

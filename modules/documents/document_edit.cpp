@@ -253,8 +253,7 @@ void TfrmDocumentEdit::LoadAttachments(bool isCopy)
             } else if (type == "F" && !isCopy && form < 1) {
                 frame = AddNode(new TDocViewFrm(this, GetParty(), name), name, {}, id);
             } else if (type == "F" && (!isCopy || IsFormActive(form))) {
-                if (TDocFrame *const input = AddForm(form, name, data, id); input && isCopy)
-                    input->BeginAnew();
+                frame = AddForm(form, name, data, id);
             }
             if (frame && isCopy)
                 frame->BeginAnew();

@@ -102,6 +102,9 @@ void TfrmDocumentEdit::WriteAttachments(Recordset &attachments)
     for (const Node &node : nodes_) {
         if (node.type.isEmpty())
             continue;
+        const auto *const form = qobject_cast<TFormInput *>(node.frame.get());
+        if (form)
+            node.frame->UpdateContent();
         const bool isStored = node.id && attachments.Locate("DocAttachmentID", node.id);
         const bool hasNewContent = IsCopy() || (node.frame->IsModified() && !(isStored && node.type == "O"));
         if (isStored && node.isRenamed) {
@@ -110,9 +113,6 @@ void TfrmDocumentEdit::WriteAttachments(Recordset &attachments)
         }
         if (!hasNewContent)
             continue;
-        const auto *const form = qobject_cast<TFormInput *>(node.frame.get());
-        if (form)
-            node.frame->UpdateContent();
         QString data;
         const QByteArray content = node.frame->SaveToStreamWithData(data);
         if (content.isEmpty()) {

@@ -440,6 +440,24 @@ private slots:
         QCOMPARE(desk.Edit(desk.Newest()).findChild<QLabel *>("HeadUnit")->text(), "Södra enheten");
     }
 
+    void aCommentLeavesTheCertificateAsItWasWritten()
+    {
+        Desk desk;
+        QVERIFY(desk.New("TemplateId|2").Save());
+        const DataRowID written = desk.Newest();
+        const QByteArray pages = Stored(written).attachments.Bytes("Attachment");
+        desk.clinic.Run("UPDATE Unit SET Address1 = 'Nygatan 1' WHERE UnitID = 3");
+        TfrmDocumentEdit &editor = desk.Edit(written);
+        Choose(editor, 1);
+        QVERIFY(!editor.HasUnsavedChanges());           // it was only looked at
+        Choose(editor, 0);
+        QVERIFY(Type(editor, "memComment", "Kopia till skolan") && editor.Save());
+        QCOMPARE(Stored(written).attachments.Bytes("Attachment"), pages);
+        Choose(editor, 1);
+        QVERIFY(Type(editor, "Purpose", "Körkort") && editor.Save());
+        QVERIFY(Stored(written).attachments.Bytes("Attachment") != pages);
+    }
+
     void whatWasWrittenKeepsItsFormWhenThatIsRedrawn_data()
     {
         QTest::addColumn<bool>("isLoaded");
