@@ -322,6 +322,14 @@ void TfrmDocumentEdit::LoadRecipient(const Recordset &typedPerson)
     hasIdentity_ = !address.IsEmpty() && !address.Text("EID").trimmed().isEmpty();
 }
 
+QStringList TfrmDocumentEdit::Recipient() const
+{
+    QStringList all{QString::number(address_.value), QString::number(person_)};
+    for (int row = TDocHeader::arPerson; row <= TDocHeader::arCity; ++row)
+        all << Header()->AddressText(TDocHeader::AddressRow(row));
+    return all;
+}
+
 void TfrmDocumentEdit::ShowRecipient()
 {
     const TDocHeader &header = *Header();

@@ -224,6 +224,7 @@ void TfrmDocumentEdit::LoadDocument()
         person_ = rows.person.Int("PersonID") > 0 ? rows.person.Int("PersonID") : -1;
     }
     LoadRecipient(gone.isEmpty() ? rows.person : Recordset(QList<FieldDef>()));
+    recipient_ = Recipient();
     FillDocumentInfo();
     LoadAttachments(isCopy);
     if (isCopy)

@@ -79,6 +79,7 @@ private:
     void ChangeAddress(AddressID address, int person);
     void LoadRecipient(const Recordset &typedPerson);
     void ShowRecipient();
+    QStringList Recipient() const;
     void ProposeTracking(const Recordset &docType);
     void FillDocumentInfo();
     void EditFormsDesign();
@@ -110,6 +111,7 @@ private:
     QMap<int, QString> allHeadings_;
     DataRowID parent_;
     QString reference_;                                 // "YourRef" of its message
+    QStringList recipient_;                             // as it was opened
     AddressID address_{-1};
     int person_ = -1, docType_ = 0, attachmentCount_ = 0;
     bool hasIdentity_ = false;

@@ -165,8 +165,10 @@ bool TfrmDocumentEdit::Save()
     {
         const Busy busy(this);
         FillDocumentInfo();
-        Header()->WriteAddress(address, person);
         WriteAttachments(attachments);
+        // A letter went to whom it names, whatever the address book says of him by now: only who writes or sends it anew addresses it as today.
+        if (isNew || isFinished || attachments.HasChanges() || outputs_->cbSend->isChecked() || outputs_->Prints() || Recipient() != recipient_)
+            Header()->WriteAddress(address, person);
         Together together;
         id = StoreToSend([&] { return Ask(&IDocument::SaveDocument, document, attachments, address, person); });
         Header()->Watch->SaveWatch(id);

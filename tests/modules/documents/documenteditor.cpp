@@ -458,6 +458,31 @@ private slots:
         QVERIFY(Stored(written).attachments.Bytes("Attachment") != pages);
     }
 
+    void aLetterGoesOnNamingWhomItWentTo()
+    {
+        Desk desk;
+        const Answers answers;          // it is not sent
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        editor.SetAddressID(desk.Address("City Clinic"));
+        QVERIFY(Write(editor, "Bästa kollega") && editor.Save());
+        const DataRowID letter = desk.Newest();
+        editor.CloseFrame();
+        desk.clinic.Run("UPDATE Address SET Name = 'Rehab City' WHERE Name = 'City Clinic'");
+        TfrmDocumentEdit &again = desk.Edit(letter);
+        QVERIFY(Type(again, "memComment", "Ring om svar saknas") && again.Save());
+        QCOMPARE(Stored(letter).address.Text("Name"), "City Clinic");
+        Choose(again, 1);
+        QVERIFY(Write(again, "Ny bedömning") && again.Save());
+        QCOMPARE(Stored(letter).address.Text("Name"), "Rehab City");
+        // A draft has not gone anywhere yet.
+        QVERIFY(Trigger(again, "cbDraft") && again.Save());
+        again.CloseFrame();
+        desk.clinic.Run("UPDATE Address SET Name = 'City Clinic' WHERE Name = 'Rehab City'");
+        TfrmDocumentEdit &draft = desk.Edit(letter);
+        QVERIFY(Trigger(draft, "cbDraft") && draft.Save());
+        QCOMPARE(Stored(letter).address.Text("Name"), "City Clinic");
+    }
+
     void whatWasWrittenKeepsItsFormWhenThatIsRedrawn_data()
     {
         QTest::addColumn<bool>("isLoaded");
