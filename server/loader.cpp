@@ -312,6 +312,27 @@ private:
                                         "and name that in his UserAccount").arg(table.name, now.Text("Name")));
     }
 
+    // Drawings have only the numbers of the pictures that are drawn on: on another body what was marked would stand elsewhere.
+    void KeepFormerPicture(const TableInfo &table, const char *key, const char *picture, const QStringList &drawn, const QJsonObject &row)
+    {
+        const int id = row[key].toVariant().toInt();
+        const Recordset now = store_.Read(QString("SELECT t.* FROM %1 t WHERE t.%2 = ?").arg(table.name, key), {id});
+        if (now.IsEmpty() || !row.contains(picture) || now.Bytes(picture) == Read(ColumnType::Blob, row[picture]).toByteArray()
+            || std::ranges::none_of(drawn, [&](const QString &each) {
+                   return store_.Value(QString("SELECT 1 FROM %1 WHERE %2 = ? LIMIT 1").arg(each, key) + Store::allRows, {id}).isValid();
+               }))
+            return;
+        const int former = store_.NextID(key);
+        SqlColumns columns;
+        for (const TableColumn &column : table.columns)
+            columns.emplace_back(column.name, SqlValue::Of(column, QString(column.name) == key       ? QVariant(former)
+                                                                   : QString(column.name) == "Active" ? QVariant(false)         // nobody chooses it any more
+                                                                                                      : now.Value(column.name)));
+        store_.Put(QString(table.name).toLatin1(), columns);
+        for (const QString &each : drawn)
+            store_.Run(QString("UPDATE %1 SET %2 = ? WHERE %2 = ?").arg(each, key) + Store::allRows, {former, id});
+    }
+
     // All records of a patient go by the PatientID: with another person's name in that row they would be that person's records. So an identity
     // is changed in the client only, and identity numbers that the client refuses are refused here.
     void CheckIdentity(QJsonObject &row)
@@ -492,6 +513,10 @@ private:
             columns.emplace_back("CodeNumberKey", CodeNumberKey(row["CodeNumber"].toString()));
         if (name == "DocForm" && row.contains("Form"))
             KeepFormerForm(store_, row["DocFormID"].toVariant().toInt(), Read(ColumnType::Blob, row["Form"]).toByteArray());
+        if (name == "DrawImage")
+            KeepFormerPicture(*table, "ImageID", "Image", {"DrawingImage", "DrawingItem", "DrawTemplateImage", "DrawTemplateItem"}, row);
+        if (name == "DrawSymbol")
+            KeepFormerPicture(*table, "SymbolID", "Symbol", {"DrawingItem", "DrawTemplateItem"}, row);
         if (columns.empty())
             throw Error("An empty row");
         // A link that stands already can be one that a user was asked about.

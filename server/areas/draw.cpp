@@ -6,7 +6,7 @@ namespace {
 constexpr TableColumn symbolColumn = CarriedPicture(OrNull(Int("SymbolID")), "DrawSymbol"), sortOrder = Key(Int("SortOrder"), 0);
 constexpr TableColumn imageKey = Key(Ref(Int("ImageID"), "DrawImage"), 0), templateKey = Key(Ref(Int("TemplateID"), "DrawTemplate"), 0);
 constexpr Table tables[] = {
-    // Drawings hold only the number of an image, so a changed picture needs a new number.
+    // Drawings hold only the number of an image: when it gets another picture, zrk-load gives the former one a number of its own.
     {"DrawImage", {Key(Int("ImageID")), Text("Name", 50), Blob("Image"), Int("ImageType"), Memo("ImageData"), Memo("Description")}},
     {"JournalTypeDrawImage", {Key(Ref(Int("JournalTypeID"), "JournalType"), 0), imageKey, Int("SortOrder")}},
     {"DrawSymbol", {Key(Int("SymbolID")), Text("Name", 50), Int("SymbolType"), Bool("Active"), Blob("Symbol"), Memo("Description")}},

@@ -151,6 +151,26 @@ private slots:
         QCOMPARE(clinic.Value("SELECT Name FROM UserData WHERE UserDataID = 100012").toString(), "Anna Berg");
     }
 
+    void drawingsStayOnTheirPicture()
+    {
+        SampleClinic clinic;
+        const char *const drawnOn = "SELECT d.Image FROM DrawingImage x JOIN DrawImage d ON d.ImageID = x.ImageID WHERE x.DataRowID = 2102",
+                   *const drawn = "SELECT COUNT(*) FROM DrawingItem t JOIN DrawingImage x ON x.DataRowID = t.DataRowID AND x.Version = t.Version AND x.ImageID = t.ImageID";
+        const QVariant picture = clinic.Value(drawnOn), items = clinic.Value(drawn);
+        const int image = clinic.Value("SELECT ImageID FROM DrawingImage WHERE DataRowID = 2102").toInt();
+        const QByteArray row = R"({"rows": {"DrawImage": [{"ImageID": )" + QByteArray::number(image) + R"(, "Image": "another"}]}})";
+        LoadFiles(clinic.server, clinic.store, {File(row)});
+        QVERIFY(clinic.Value("SELECT Image FROM DrawImage WHERE ImageID = ?", {image}) != picture);
+        QCOMPARE(clinic.Value(drawnOn), picture);
+        QCOMPARE(clinic.Value(drawn), items);
+
+        const QVariant offered = clinic.Value("SELECT COUNT(*) FROM DrawSymbol WHERE Active = 1");
+        const int symbol = clinic.Value("SELECT MIN(SymbolID) FROM DrawingItem").toInt(), all = clinic.Value("SELECT COUNT(*) FROM DrawSymbol").toInt();
+        LoadFiles(clinic.server, clinic.store, {File(R"({"rows": {"DrawSymbol": [{"SymbolID": )" + QByteArray::number(symbol) + R"(, "Symbol": "another"}]}})")});
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DrawSymbol"), all + 1);
+        QCOMPARE(clinic.Value("SELECT COUNT(*) FROM DrawSymbol WHERE Active = 1"), offered);
+    }
+
     void recordsAreWrittenByTheirUsers()
     {
         SampleClinic clinic;
