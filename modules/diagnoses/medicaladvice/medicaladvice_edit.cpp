@@ -18,7 +18,8 @@ void Tick(TZVTreeList *list, const std::vector<AdviceTerm> &terms)
         while (row < list->GetRowCount() && (term.id ? list->GetRow(row)->GetData() != term.id.value : list->GetRow(row)->GetText(0) != term.text))
             ++row;
         TZVTreeListRow *const found = list->GetRow(row);
-        TZVTreeListRow *const ticked = found ? found : list->AddRow(0, false, term.text);     // no longer offered
+        TZVTreeListRow *const ticked = found ? found : list->AddRow(0, false, {});     // no longer offered
+        ticked->GetCell(0)->SetText(term.text);         // as it was written: the term may have another name by now
         ticked->SetData(term.id.value);
         ticked->SetChecked(true);
     }

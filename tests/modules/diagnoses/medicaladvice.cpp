@@ -94,8 +94,9 @@ private slots:
         static_cast<TZVMiniFrame &>(*mini).LoadData();
         QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), "Astma: Mor,Skolsköterska (Telefon)");
 
-        // Edited: the receiver that is unticked goes, and one whose term is no longer offered stays.
+        // Edited: the receiver that is unticked goes. One whose term has another name by now, or is no longer offered, stays as it was written.
         desk.clinic.Run("UPDATE TermUse SET Active = 0 WHERE TermID = 15404");
+        desk.clinic.Run("UPDATE Term SET TermName = 'Elevhälsan' WHERE TermName = 'Skolsköterska'");
         list->TreeList->SetSelectedRow(0);
         QVERIFY(Trigger(*list, "btnEdit"));
         auto *const again = qobject_cast<TfrmMedicalAdviceEdit *>(desk.active->GetActiveFrame());
