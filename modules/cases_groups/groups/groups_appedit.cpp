@@ -118,8 +118,6 @@ TfrmGroupsAppEdit::TfrmGroupsAppEdit(QWidget *parent)
 void TfrmGroupsAppEdit::FillChoices()
 {
     resources_ = Ask(&IGroup::GetResources, FrameData()->unitID);
-    resources_.SetFilter("Active = True");
-    resources_.SetFiltered(true);
 }
 
 Recordsets TfrmGroupsAppEdit::NewRows()
@@ -231,7 +229,8 @@ void TfrmGroupsAppEdit::SelectUsers()
     const int image = dialog.AddImage(ImageModule2().Common_Images16.Get(GroupMember::Resource).pixmap(16));
     dialog.SetOnFillUsers([this, image](TframeSelectUsers &frame) {
         for (resources_.First(); !resources_.Eof(); resources_.Next())
-            frame.AddExtraItem(resources_.Text("Name"), resources_.Int("TMResourceId")).imageIndex = image;
+            if (resources_.Bool("Active"))
+                frame.AddExtraItem(resources_.Text("Name"), resources_.Int("TMResourceId")).imageIndex = image;
     });
     for (const GroupMember &room : members_.OfKind(GroupMember::Resource))
         dialog.AddSelectedItem(room.name, room.id).imageIndex = image;

@@ -251,6 +251,7 @@ private slots:
     void whoIsChosenAgainKeepsHisRow()
     {
         MyWork desk;
+        desk.clinic.Run("UPDATE TmResource SET Active = 0 WHERE Name = 'Rum 2'");       // the meeting goes on naming it
         auto *const editor = desk.Open<TfrmGroupsAppEdit>(meetingCommand.Text(miGroups, mcEdit, vsEdit, 1));
         TZVTreeList *const members = ListNamed(*editor, "cxMembers");
         QCOMPARE(Pick(members, "Rum 2")->GetCell(0)->GetImageIndex(), 6);         // its own booking is no mark
