@@ -347,9 +347,16 @@ bool TFormInput::IsModified()
     return TDocFrame::IsModified() || opened_ != form_->DataTexts();
 }
 
-void TFormInput::LoadFromStreamWithData(const QByteArray &, const QString &)
+void TFormInput::LoadFromStreamWithData(const QByteArray &content, const QString &)
 {
     opened_ = form_->DataTexts();
+    stored_ = content;
+}
+
+bool TFormInput::IsOutdated()
+{
+    QString values;
+    return opened_ && SaveToStreamWithData(values) != stored_;
 }
 
 void TFormInput::BeginAnew()

@@ -118,6 +118,8 @@ public:
     bool LoadForm(int form, const QString &values = {});
     int FormID = 0;
     QString FormName;
+    bool IsOutdated();                  // a stored one would have other pages today
+    bool NamesSigner() const { return template_.contains("Signed") || template_.contains("SignText"); }
 
     bool FillsWorkspace() const override { return true; }
     QString GetExtension() const override { return "raf"; }
@@ -136,6 +138,7 @@ private:
     TZVReportManager manager_;
     UserDataID owner_;                  // whom the form names as the doctor
     std::optional<QString> opened_;     // the data fields of a stored one as it was opened
+    QByteArray stored_;                 // its pages
     QByteArray template_;
     std::unique_ptr<TZVReport> report_;
     std::unique_ptr<TfrZVDocForm> form_;

@@ -82,6 +82,7 @@ private:
     QStringList Recipient() const;
     void ProposeTracking(const Recordset &docType);
     void FillDocumentInfo();
+    void RenewForms(bool isToBeSigned);
     void EditFormsDesign();
 
     void ContentChanged();

@@ -67,8 +67,22 @@ bool TfrmDocumentEdit::CheckFrames()
 
 void TfrmDocumentEdit::Sign()
 {
-    if (IsNew() || HasUnsavedChanges() || CheckFrames())        // a save checks by itself
-        SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
+    if (!IsNew() && !HasUnsavedChanges()) {         // else the save does so
+        if (!CheckFrames())
+            return;
+        RenewForms(true);
+    }
+    SignAndClose([this] { Module().SignRow(dataRowID, frmNotatInfo1->GetVersion()); });
+}
+
+// What is signed, sent or printed says what the screen says: names and addresses as they are today. But what was signed stays as it was signed.
+void TfrmDocumentEdit::RenewForms(bool isToBeSigned)
+{
+    if (IsNew() || (IsAsStored() && rows_.Head().signedBy))
+        return;
+    for (const Node &node : nodes_)
+        if (auto *const form = qobject_cast<TFormInput *>(node.frame.get()); form && ((isToBeSigned && form->NamesSigner()) || form->IsOutdated()))
+            form->SetModified();
 }
 
 Recordset TfrmDocumentEdit::DocumentRow() const
@@ -153,6 +167,8 @@ bool TfrmDocumentEdit::Save()
     if (Header()->OughtToBeAddressed() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
         return false;
     EditFrameBase::Save();
+    if (IsSigning() || outputs_->cbSend->isChecked() || outputs_->Prints())
+        RenewForms(IsSigning());
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
     const bool isNew = IsNew(), isFinished = !isNew && rows_.document.Bool("Draft");

@@ -458,6 +458,42 @@ private slots:
         QVERIFY(Stored(written).attachments.Bytes("Attachment") != pages);
     }
 
+    // The screen shows the names of today. What is signed already stays.
+    void whoSignsACertificateSignsWhatHeSees()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE DocType SET DocFormID = (SELECT DocFormID FROM DocForm WHERE FormName = 'Certificate') WHERE DocTypeID = 2");
+        for (const bool isMoved : {false, true}) {
+            QVERIFY(Type(desk.New("TemplateId|2"), "Employer", "Norra skolan") && Trigger(*desk.active, "btnSave"));
+            const DataRowID written = desk.Newest();
+            const auto sign = [&](int unit) {
+                const QByteArray before = Stored(written).attachments.Bytes("Attachment");
+                desk.clinic.Run("UPDATE DataRow SET UnitID = ? WHERE DataRowID = ?", {unit, written.value});
+                return Trigger(desk.Edit(written), "btnSign") && Stored(written).Head().signedBy && Stored(written).attachments.Bytes("Attachment") != before;
+            };
+            QCOMPARE(sign(isMoved ? 4 : 3), isMoved);
+            QVERIFY(!sign(isMoved ? 3 : 4));
+            QCOMPARE(Stored(written).Head().version, isMoved ? 2 : 1);
+        }
+    }
+
+    void aFormThatNamesWhoSignsItIsWrittenWhenItIsSigned()
+    {
+        Desk desk;
+        const QByteArray form = CoReport::CreateRemote("localhost")->GetForm(desk.clinic.Login("admin"), 901).Bytes("Form");
+        const QByteArray naming = QByteArray(form).replace("DataPipeline = 'Careliable'; DataField = 'Name'", "DataPipeline = 'DocumentInfo'; DataField = 'SignedByName'");
+        QVERIFY(naming != form);
+        desk.clinic.Run("UPDATE DocForm SET Form = ? WHERE DocFormID = 901", {naming});
+        QVERIFY(desk.New("TemplateId|2").Save());
+        const DataRowID written = desk.Newest();
+        const QByteArray pages = Stored(written).attachments.Bytes("Attachment");
+        QVERIFY(Trigger(desk.Edit(written), "btnSign"));
+        QVERIFY(Stored(written).Head().signedBy && Stored(written).attachments.Bytes("Attachment") != pages);
+        const int version = Stored(written).Head().version;
+        QVERIFY(Trigger(desk.Edit(written), "btnSign"));            // as who countersigns does
+        QCOMPARE(Stored(written).Head().version, version);
+    }
+
     void aLetterGoesOnNamingWhomItWentTo()
     {
         Desk desk;
