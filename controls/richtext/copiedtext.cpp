@@ -37,9 +37,37 @@ void TellLook(QTextDocument &text)
 }
 
 namespace {
-// A copied sheet may name files. They are not read.
-class CopiedSheet : public QTextDocument {
+// Qt takes minutes for what is nested as deep as it is long. Browsers nest no deeper than this.
+bool IsTooDeep(const QString &html)
+{
+    static const QRegularExpression tag("<(/?)(?!(?:br|col|hr|img|input|link|meta|wbr)\\b)[a-z]", QRegularExpression::CaseInsensitiveOption);
+    int depth = 0;
+    for (const QRegularExpressionMatch &match : tag.globalMatch(html))
+        if (depth = match.capturedLength(1) ? std::max(depth - 1, 0) : depth + 1; depth > 600)
+            return true;
+    return false;
+}
+
+// A copied page may name files. They are not read.
+class CopiedPage : public QTextDocument {
     QVariant loadResource(int, const QUrl &) override { return {}; }
+
+public:
+    explicit CopiedPage(QString html)
+    {
+        // of the ways to cross something out, Qt knows one tag and one property
+        static const QRegularExpression tag("(?<=<|</)(del|strike)(?=[\\s>])", QRegularExpression::CaseInsensitiveOption);
+        if (!IsTooDeep(html))
+            setHtml(html.replace(tag, "s").replace("text-decoration-line:", "text-decoration:"));
+    }
+    bool HasLook() const        // that plain text would lose
+    {
+        return std::ranges::any_of(allFormats(), [](const QTextFormat &format) {
+            const QTextCharFormat look = format.toCharFormat();
+            return look.fontStrikeOut() || look.verticalAlignment() == QTextCharFormat::AlignSuperScript;
+        });
+    }
+    QByteArray RTF() const { return WriteRTF(rootFrame()).replace(ownRTF, ""); }
 };
 }
 
@@ -49,11 +77,11 @@ QByteArray CopiedRTF(const QMimeData &data)
     static const QRegularExpression listLabel(R"re((\{\\(?:listtext|pntext)\b[^{}]*)\\tab\b ?)re");
     const QByteArray rtf = data.data(data.hasFormat("text/rtf") ? "text/rtf" : "application/rtf");
     // A spreadsheet writes rows there that are filtered out, former doses for example, and no line through a cell. Its HTML is what was seen.
-    if (data.hasHtml() && rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty()) {
-        CopiedSheet sheet;
-        sheet.setHtml(data.html());
-        return WriteRTF(sheet.rootFrame()).replace(ownRTF, "");
-    }
+    if (data.hasHtml() && rtf.contains("\\trowd") && !data.formats().filter("sylk", Qt::CaseInsensitive).isEmpty())
+        return CopiedPage(data.html()).RTF();
+    if (data.hasHtml() && rtf.isEmpty())            // a web page
+        if (const CopiedPage page(data.html()); page.HasLook())
+            return page.RTF();
     return QString::fromLatin1(rtf).replace(listLabel, "\\1\\'20").toLatin1();
 }
 
