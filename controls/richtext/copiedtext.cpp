@@ -85,11 +85,16 @@ QByteArray CopiedRTF(const QMimeData &data)
     return QString::fromLatin1(rtf).replace(listLabel, "\\1\\'20").toLatin1();
 }
 
+QString PlainText(const QMimeData &data)
+{
+    return data.text().replace('\v', '\n').replace('\f', '\n');
+}
+
 QString CopiedText(const QMimeData &data)
 {
     const QByteArray rtf = CopiedRTF(data);
     if (rtf.isEmpty() || rtf.contains(ownRTF))
-        return data.text();
+        return PlainText(data);
     RichStyleSheet sheet;
     sheet.text << RichTextStyle();
     sheet.para << RichParaStyle();
@@ -97,7 +102,7 @@ QString CopiedText(const QMimeData &data)
     ReadRTFAsLines(rtf, document);
     TellLook(document);
     const QString text = document.toPlainText().remove(QChar::ObjectReplacementCharacter);
-    return text.trimmed().isEmpty() ? data.text() : text;
+    return text.trimmed().isEmpty() ? PlainText(data) : text;
 }
 
 void PlainMemo::insertFromMimeData(const QMimeData *data)

@@ -8,6 +8,7 @@ constexpr char ownRTF[] = "{\\*\\generator ZRK;}";      // the plain text beside
 QByteArray CopiedRTF(const QMimeData &data);
 void ReadRTFAsLines(const QByteArray &rtf, RichDocument &document);        // a table has a line for each row, and one tab a column
 constexpr char tableRow[] = "TableRow";         // the name of their paragraphs
+QString PlainText(const QMimeData &data);       // where a line or page ended by a sign that has no width here: 10 and 5 would be 105
 QString CopiedText(const QMimeData &data);
 void TellLook(QTextDocument &text);             // by signs, where there will be none
 

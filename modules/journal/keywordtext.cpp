@@ -333,7 +333,7 @@ void TZVKeyWordRVEdit::EditPaste(const QMimeData &data)
         ReadTagged(text, KeywordTextTagStrings, pieces);
     } else if ((isTextOfKeyword && data.hasFormat(CF_KEYWORDTEXT)) || !(PasteOptions & poPasteRTF) || !ReadRTF(data, pieces, isTextOfKeyword)) {
         if (PasteOptions & (poPasteText | poPasteUnicodeText))
-            ReadPlain(data.text(), pieces);
+            ReadPlain(PlainText(data), pieces);
     }
     if (const QList<RichItem> items = pieces.Take(); !items.isEmpty())      // or the selection would be gone for nothing
         RichViewEdit->Insert(items);

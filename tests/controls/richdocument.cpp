@@ -259,6 +259,7 @@ private slots:
                  "Waran [crossed out: 5 mg] 2,5 mg, LPK 11 × 10^9/l\n[crossed out: Kodein\t25 mg]\nAlvedon\t1 g");
         QCOMPARE(paste("text/html", QByteArray("<div>").repeated(100000) + "<s>5 mg</s>"), "plain");        // took minutes
         QCOMPARE(paste("text/html", "<p><b>Waran</b> 5 mg</p>"), "plain");
+        QCOMPARE(paste("text/plain", "Waran 10\f5 mg"), "Waran 10\n5 mg");
         // A spreadsheet with a filter on the drugs of today.
         auto *const sheet = new QMimeData;
         sheet->setText("plain");
