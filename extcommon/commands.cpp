@@ -148,7 +148,7 @@ bool Not(Program program, Item item)
 bool HttpEncode(Program, Item item)
 {
     item.result.clear();
-    for (const char byte : ToAnsi(All(item)))
+    for (const char byte : NamesToAnsi(All(item)))
         if (std::isalnum(uchar(byte)) && uchar(byte) < 128)
             item.result += QLatin1Char(byte);
         else if (byte && strchr("!$'()*-.@_", byte))

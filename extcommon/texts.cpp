@@ -35,7 +35,7 @@ bool WriteTextFile(const QString &fileName, const QString &text, bool append)
     QString lines = text;
     if (!lines.contains('\r'))
         lines.replace('\n', "\r\n");
-    const QByteArray bytes = ToAnsi(lines + "\r\n");
+    const QByteArray bytes = NamesToAnsi(lines + "\r\n");
     QFile file(fileName);
     constexpr auto ownOnly = QFile::ReadOwner | QFile::WriteOwner;          // of a new file: it tells of a patient
     if (!file.open(append ? QIODevice::Append : QIODevice::WriteOnly, ownOnly) || file.write(bytes) != bytes.size() || !file.flush())

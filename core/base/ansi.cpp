@@ -1,6 +1,7 @@
 #include "core/base/ansi.h"
 #include "core/base/codepage.h"
 #include "core/base/error.h"
+#include "core/base/text.h"
 #include <iconv.h>
 
 namespace {
@@ -64,5 +65,12 @@ static QString Decode(const QByteArray &bytes, const CodePage &page)
 
 QByteArray ToAnsi(const QString &text) { return Encode(text, Current()); }
 QByteArray ToAnsi(const QString &text, const QByteArray &codePage) { return Encode(text, ReadCodePage(codePage)); }
+QByteArray NamesToAnsi(const QString &text)
+{
+    QString known;
+    for (const QChar c : text.normalized(QString::NormalizationForm_C))
+        known += c.isLetter() && std::ranges::find(Current(), c.unicode()) == Current().end() ? WithoutAccents(c) : QString(c);
+    return ToAnsi(known);
+}
 QString FromAnsi(const QByteArray &bytes) { return Decode(bytes, Current()); }
 QString FromAnsi(const QByteArray &bytes, const QByteArray &codePage) { return Decode(bytes, ReadCodePage(codePage)); }

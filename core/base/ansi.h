@@ -4,4 +4,5 @@
 QByteArray AnsiCodePageOf(QLocale::Language language);
 void SetAnsiCodePage(const QByteArray &name);           // at first that of the system's language; throws ConvertError for an unknown one
 QByteArray ToAnsi(const QString &text);                 // throws ConvertError for a character that the code page does not have
+QByteArray NamesToAnsi(const QString &text);           // the same, but a letter that is missing there is written without its accent
 QString FromAnsi(const QByteArray &bytes);

@@ -195,7 +195,15 @@ private slots:
         QTRY_VERIFY(answers.texts.last().startsWith("The external module failed: "));       // the number of the window state is missing
         desk.Show(517);
         Start(desk, 2);
-        QTRY_COMPARE(answers.texts.last(), "The external module failed: The character 'ā' is not in the code page of this workstation");
+        QTRY_VERIFY(!Opened().isEmpty() && Opened().last().endsWith("Ozols, Jānis.txt"));
+        QFile letter(Opened().last());
+        QVERIFY(letter.open(QIODevice::ReadOnly));
+        QCOMPARE(letter.readAll(), "Namn: Ozols, Janis\r\n");
+        QVERIFY(letter.remove());
+        desk.clinic.Run("UPDATE Patient SET Name = 'Озолс' WHERE PatientID = 516");
+        desk.Show(516);
+        Start(desk, 2);
+        QTRY_COMPARE(answers.texts.last(), "The external module failed: The character 'О' is not in the code page of this workstation");
     }
 };
 

@@ -72,7 +72,8 @@ private slots:
         row("/*ZRK_NOTHING()*/ /*ZRK_ALERT(x*/", "[FUNCTION MISSING] ZRK_ALERT(x");
         row("/*ZRK_ALERT(x)*/ /*ZRK_EXIT()ZRK_ALERT(y)*/", "stopped", {"x"});
         row("/*ZRK_HTTPENCODE(Åsa Öberg)*/", "%c5sa+%d6berg");
-        row("/*ZRK_HTTPENCODE(Jānis)*/", "Err:_HTTPENCODE");
+        row("/*ZRK_HTTPENCODE(Jānis)*/", "Janis");
+        row("/*ZRK_HTTPENCODE(Озолс)*/", "Err:_HTTPENCODE");
         row("/*ZRK_STRINGREPLACE(a/b/c|/|, )*/", "a, b, c");
         row("/*ZRK_AND(ZRK_HTTPENCODE(a)|ZRK_STRINGREPLACE(b))*/ /*ZRK_OR(ZRK_COMPARE(a|b)|ZRK_HTTPENCODE(c))*/ /*ZRK_NOT(ZRK_COMPARE(a|b))*/", "ab c ");
         row("/*Number(20130512T011)*/, /*number(R000517)*/, /*ZRK_ALERT(Number(R000517))*/", "20130512-T011, , ", {"Number(R000517)"});
