@@ -178,12 +178,6 @@ GivenDrugs::Fate GivenDrugs::FateOf(int drug, bool isChanged) const
         return ledger_.LastOf(drug, [&](const Giving &each) { return each.record != beside_ && Sees(each.record) && that(each); });
     };
     Fate fate{FormerOf([&](const Giving &each) { return each.drug == drug; }, isChanged)};
-    const Giving *const given = last([&](const Giving &each) {
-        return each.state != Ledger::Refused && each.state != Ledger::CalledBack && !each.hasExpired && !ledger_.IsWithdrawn(each);
-    });
-    fate.isGivenOut = given && given->isTaken && given->state != Ledger::Waits && std::ranges::none_of(ledger_.records.keys(), [&](DataRowID id) {
-        return id != beside_ && id.value >= given->time.record && ledger_.Has(id, drug) && ledger_.IsToSend(id);
-    });
     // What was called back of a record that does not have the drug any more is forgotten.
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;

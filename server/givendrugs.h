@@ -19,7 +19,6 @@ public:
     };
     struct Fate {
         Former former;
-        bool isGivenOut = false;        // he has it as he takes it, and nothing newer of it is still to leave
         bool mayStillLeave = false, isCalledBack = false;
     };
     Fate FateOf(int drug, bool isChanged) const;        // he takes it otherwise since then, or no more

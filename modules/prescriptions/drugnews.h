@@ -10,6 +10,7 @@ public:
 
     void AddChanged(const PrescEntry &drug);            // on the medication list, also discontinued or deleted there
     void AddDeleted(const RecordRows &form);
+    void AddUnsent(const Sent &own) { waits_ << own.GoesOn(); }         // another amount, or a comment
 
     struct Drug : PrescEntry {          // as the list had it before
         bool wasCalledBack;             // its last message, already

@@ -181,7 +181,6 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
 {
     const bool isListed = std::ranges::any_of(lines, [](const DrugLine *line) { return bool(line->Listed.id); });
     const PrescEntries list = isListed ? Module().ReadList() : PrescEntries();
-    QStringList notTold;
     QList<std::pair<const DrugLine *, QString>> former;         // and what is known of its present dosage
     for (DrugLine *const line : lines) {
         const std::optional<PrescEntry> &taken = line->Taken = Module().TakenOf(list, line->Listed);
@@ -197,22 +196,13 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
             former.emplaceBack(line, now && now->GoesOnHidden() ? Module().HasMovedOn(line->Listed.name, *now) : QString());
-        if (!leaves && !IsNew() && (IsTyped(*line) || IsOtherAmount(*line))
-            && (line->Origin == loFormLine ? IsGivenOut() || (taken && Module().IsGivenOut(*taken)) : !outputs_->Sends() && Module().IsGivenOut(line->Listed)))
-            notTold << line->DisplayName();
     }
-    if (leaves && !MayLeaveTwice(lines))
-        return false;
-    // A user who corrects a dosage on the list, or on a form that stays here, may believe that the pharmacy learns of it.
-    return (notTold.isEmpty()
-            || IsOnPurpose(QStringList{tr("The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:")} + notTold
-                           << tr("Do you want to save all the same?")))
-           && std::ranges::all_of(former, [&](const auto &asked) {
-                  const auto &[line, why] = asked;
-                  return Agrees(*line, [&] {
-                      return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line), why);
-                  });
-              });
+    return (!leaves || MayLeaveTwice(lines)) && std::ranges::all_of(former, [&](const auto &asked) {
+        const auto &[line, why] = asked;
+        return Agrees(*line, [&] {
+            return MayPrescribeFormer(line->DisplayName(), line->Origin == loFormLine && IsTyped(*line) ? line->Taken : std::nullopt, Told(*line), why);
+        });
+    });
 }
 
 // When another prescription has gone out with its drug, where this one gives it once more.
@@ -276,6 +266,7 @@ bool DrugsEditor::Save()
     if (!ValidateLines() || !MayTakePlace() || !std::ranges::all_of(lines_, [this](const DrugLine *line) { return MayReplaceDosage(*line); }))
         return false;
     OfModule::Save();                   // may ask for day and prescriber, which paper and pharmacy have to learn as well
+    const bool isAsked = outputs_->Sends();
     if (!AskForOutput())
         return false;
     const auto isStoredSo = [this](const DrugLine *line) { return Told(*line).dosage.simplified() == line->Listed.dosage.simplified(); };
@@ -292,7 +283,7 @@ bool DrugsEditor::Save()
         if (line->Taken && !line->IsBeside)
             give(line->Listed, !Told(*line).IsTakenLike(*line->Taken));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
-    const bool isCorrected = lines_[0]->Origin == loEntry && IsTyped(*lines_[0]) && !outputs_->Sends() && !outputs_->OutBox().IsToLeave();
+    const bool isCorrected = lines_[0]->Origin == loEntry && !isStored && !outputs_->Sends() && !outputs_->OutBox().IsToLeave(), isTyped = IsTyped(*lines_[0]);
     if (!isStored) {
         StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();
@@ -301,8 +292,10 @@ bool DrugsEditor::Save()
         outputs_->Propose(outputs_->cbSend, false);
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
     DrugNews told(Module());
-    if (isCorrected)
+    if (isCorrected && isTyped)
         told.AddChanged(opened);
+    else if (isCorrected && !isAsked)
+        told.AddUnsent(outputs_->OutBox());
     const Sent own = given.isEmpty() ? Sent() : outputs_->OutBox();
     for (const DrugNews::Drug &drug : std::as_const(given))
         told.AddPrescribed(drug, dataRowID, own);

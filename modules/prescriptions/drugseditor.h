@@ -50,7 +50,6 @@ protected:
     Question QuestionAbout(const DrugLine &line, bool leaves) const;
     // Colleagues may have stopped or deleted the drugs, or changed their dosage, at another workstation or on another page. Then tells or asks.
     bool MayGoOnWith(const QList<DrugLine *> &lines, bool leaves);     // what stands in the fields; else it stays here
-    virtual bool IsOtherAmount(const DrugLine &line) const { return false; }       // typed now, than the pharmacy has. A form asks anyway
     DateTime GivenBeside(const DrugLine &line) const;
     virtual bool GivesMore(const DrugLine &line, int version) const { return true; }            // of its drug than that version of the form; 0: there is none
     bool MayLeaveTwice(const QList<DrugLine *> &lines);                // what he gives may have left in another one meanwhile, or a colleague has prescribed it
@@ -66,7 +65,6 @@ protected:
     virtual QList<PrescEntry> TakenOff() const { return {}; }           // the drugs that the stored form has, and this one no more or otherwise
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     bool Agrees(const DrugLine &line, const std::function<bool()> &ask);       // which is in front meanwhile
-    virtual bool IsGivenOut() const { return false; }   // the form that is edited: the pharmacy, or the patient on paper, goes on with it as it was opened
     virtual ListChange ChangeOfList(const DrugLine &line) const = 0;
     virtual RecordRows MakeForm() const { return {}; }
     virtual DataRowID StoreForm(RecordRows &, const QList<DataRowID> &) const { return {}; }           // with the entry of each line

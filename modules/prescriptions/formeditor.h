@@ -64,7 +64,6 @@ private:
     QList<PrescEntry> TakenOff() const override;
     bool AskForOutput() override;
     QString Refusal(const Sent &sent) const override;
-    bool IsGivenOut() const override;
     bool GivesMore(const DrugLine &line, int version) const override;
     ListChange ChangeOfList(const DrugLine &line) const override;
     ListChange ChangeOfDosage(const DrugLine &line) const;

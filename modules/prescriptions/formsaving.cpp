@@ -78,14 +78,6 @@ QString FormEditor::Refusal(const Sent &sent) const
     return isElsewhere || isOutdated ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 
-bool FormEditor::IsGivenOut() const
-{
-    if (Output() != outElectronic)
-        return Output() == outPrinter && !IsPrinted();
-    const Sent sent = outputs_->OutBox();
-    return !sent.IsToLeave() && !sent.IsCanceled();
-}
-
 bool FormEditor::GivesMore(const DrugLine &line, int version) const
 {
     using Amounts = QMap<QString, int>;                 // of each package of the drug, or how often it is dispensed

@@ -96,11 +96,6 @@ bool MedicationModule::WasTakenWhenNecessary(DataRowID id, const QString &dosage
     return IsOnlyWhenNeeded(dosage);
 }
 
-bool MedicationModule::IsGivenOut(const PrescEntry &drug)
-{
-    return drug.IsCurrent() && GetSentDrug(drug.id).Bool("IsGivenOut");
-}
-
 QString MedicationModule::HasMovedOn(const QString &drug, const PrescEntry &now)
 {
     if (now.GoesOnHidden())

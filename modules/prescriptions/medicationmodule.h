@@ -30,7 +30,6 @@ public:
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
     virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
-    bool IsGivenOut(const PrescEntry &drug);            // the pharmacy, or the patient on paper, has it in this dosage
     virtual Recordset GetWarnings(PatientID patient, CaseBookID caseBook) = 0;       // for PatientCautions, as the next one
     virtual Recordset GetAttentions(PatientID patient, CaseBookID caseBook) = 0;
     static bool MayLeaveTwice(const QString &drugs);

@@ -187,7 +187,7 @@ class TestDesks : public QObject {
                 isChanged = true;
             }
             for (QPlainTextEdit *const memo : frame->findChildren<QPlainTextEdit *>())
-                if (memo->isVisibleTo(frame) && memo->isEnabled() && !memo->isReadOnly()) {
+                if (memo->isVisibleTo(frame) && memo->isEnabled() && !memo->isReadOnly() && memo->objectName() != "memDosage") {         // a new one is a new record
                     memo->moveCursor(QTextCursor::End);
                     memo->insertPlainText("~");
                     isChanged = true;

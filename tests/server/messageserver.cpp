@@ -1067,17 +1067,17 @@ private slots:
         // Prescribe and send; Write it on paper; Fetch; Refuse what was fetched last; Cancel what was sent last; the folder falls Silent, or answers; a new Dosage;
         // Stop: 'T'.
         // 'X' deletes what was sent last. "-" takes the drug off that form, "A" sends that again, and "B" to another pharmacy. Then: the pharmacy goes on with a
-        // Former one; it is Given out as it is taken; it May still leave, is Called back, is on Paper, is to be Sent by so many records. Behind "|": where there are no forms.
+        // Former one; he gets it as he takes it, also By another one; it May still leave, is Called back, is on Paper, is to be Sent by so many records. Behind "|": where there are no forms.
         // 'E' deletes the entry in its present dosage, and "K" corrects it; "Q" asks for what was sent last once more, and "U" takes the first one off "To send". Then:
         // what stands there, of forms with "|" between; a drug that is sent by itself stands there once.
         // 'N' writes the same dosage anew, and "H" hides what was sent first in another unit. Then: what the pharmacy goes on with beside what was sent last.
         // 'V': what was prescribed until then has expired.
         constexpr struct {
             const char *steps, *answer, *listed = nullptr, *former = nullptr;
-        } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", "B"}, {"PFPC", "GC"},
-                       {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "FG"}, {"PSDPT", "MC"},
-                       {"PFX", "FB|F"}, {"PX", ""}, {"PSX", "M"}, {"PF-", "G"}, {"PF-PFAF", "G"}, {"PF-PFBF", "G"}, {"WPT", "CP"},
-                       {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "G", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
+        } stories[] = {{"", ""}, {"P", ""}, {"PT", "C"}, {"PST", "M"}, {"PFT", "F"}, {"PFR", "S"}, {"PFP", "B"}, {"PFPC", "BC"},
+                       {"PFPST", "FM"}, {"PFPFR", "BS"}, {"PFD", "F"}, {"PFDPT", "FC"}, {"PFDPF", "FB"}, {"PSDPT", "MC"},
+                       {"PFX", "FB|F"}, {"PX", ""}, {"PSX", "M"}, {"PF-", "B"}, {"PF-PFAF", "B"}, {"PF-PFBF", "B"}, {"WPT", "CP"},
+                       {"PFRPFR", "S", "Refused by Apoteket Norr"}, {"PFRPF", "B", ""}, {"PD", "CS", "To Apoteket Norr"}, {"PDE", "CS", "To Apoteket Norr"},
                        {"PDPE", "CS", "To Apoteket Norr"}, {"PFRDUE", "|S"}, {"PFRDPFRE", "S", "Refused by Apoteket Norr"},
                        {"PFQD", "FS", "Previous version has been sent"}, {"PPFRT", "", ""}, {"PDPFRT", ""}, {"PDPFRE", "S"},
                        {"PFQDPFE", nullptr, "This version has been sent|Previous version has been sent"},
@@ -1087,9 +1087,9 @@ private slots:
                        {"PFKNPC", nullptr, nullptr, "Penprov"}, {"PFNPC", nullptr, nullptr, ""}, {"PDP", nullptr, nullptr, ""}, {"PFRDPC", nullptr, nullptr, ""},
                        {"PFDPCE", nullptr, nullptr, ""}, {"PFDPCT", nullptr, nullptr, ""}, {"PFDPCH", nullptr, nullptr, ""},
                        {"PQ", nullptr, "Not sent yet"}, {"PFK", nullptr, nullptr, "Penprov"}, {"PF-PFAFD", "F"}, {"PF-PFBFD", "F"},
-                       {"W", "G"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "GP"}, {"WKPFD", "FP"}, {"WDPE", "BC"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
-                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "FG|G"},
-                       {"PCWT", "P"}, {"PSKFSPF", "FG|G", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|F"}, {"PFKP", "F"}};
+                       {"W", "B"}, {"WD", "P"}, {"WT", "P"}, {"WDPF", "BP"}, {"WKPFD", "FP"}, {"WDPE", "BC"}, {"WVD", ""}, {"PFVD", ""}, {"PFVT", ""}, {"PFV", ""},
+                       {"PVT", "C"}, {"PFDPFVD", ""}, {"PFRV", "S"}, {"PFKPF", "FB|B"},
+                       {"PCWT", "P"}, {"PSKFSPF", "FB|B", ""}, {"PFKDPEP", nullptr, ""}, {"PSPH", ""}, {"PFQA", "B"}, {"PFDDPE", "FCS|F"}, {"PFKP", "F"}};
         for (const auto &[entries, forms] : prescriptions) {
             Office office;
             for (const auto &[steps, answer, expected, former] : stories) {
@@ -1172,7 +1172,7 @@ private slots:
                     const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                            : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
                                                                   : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString((sent.Text("Former") + sent.Text("ToBeCorrected")).startsWith("Penprov") ? "F" : "") + (sent.Bool("IsGivenOut") ? "G" : sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
+                    return QString((sent.Text("Former") + sent.Text("ToBeCorrected")).startsWith("Penprov") ? "F" : "") + (sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
                            + (sent.Bool("CalledBack") ? "C" : "") + (sent.Text("OnPaper").isEmpty() ? "" : "P") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);

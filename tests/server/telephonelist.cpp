@@ -284,17 +284,6 @@ private slots:
         QCOMPARE(!drug.Text("ToTelephone").isEmpty(), (' ' + toTelephone).contains(" c"));
     }
 
-    // The older e-prescription is still to be sent, but for its other drug.
-    void whatHeHasOnPaperIsGivenOut()
-    {
-        Lists clinic;
-        clinic.Write({}, 'E');
-        clinic.Ask("Prescription");
-        clinic.Write({}, 'P', {clinic.taken[0]});
-        QCOMPARE(clinic.ToSend(), "Lipiprov");
-        QVERIFY(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Bool("IsGivenOut"));
-    }
-
     // As long as the pharmacy has the form he is not asked.
     void whoSendsAgainWhatCameBackIsAskedAboutACall()
     {

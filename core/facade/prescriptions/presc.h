@@ -44,7 +44,7 @@ public:
     // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row.
     // Lines with what can be dispensed, though the patient takes it otherwise now, or that record was deleted: Former, as pharmacies have it and go on with it;
     // ToBeCorrected, the same, by a message that waits; OnPaper (KnowsPaper: else nobody knows); ToTelephone, and nobody has marked that as telephoned.
-    // IsGivenOut, the pharmacy, or he on paper, has it as he takes it, and nothing newer is to leave; GivenBeside, since when he gets it so by another record, too,
+    // GivenBeside, since when he gets it so by another record, too,
     // if that one begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave,
     // it is to be called back, and the message folder does not answer; CalledBack, its last message was; ToSend, the records with it on "To send", as "12,13".
     // While he takes the drug (IsTaken): GivenSo, as he takes it, by another one than "beside", and when; Missing, its name, when it is neither given so nor to be sent, as far as is known.

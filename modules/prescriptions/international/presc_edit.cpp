@@ -265,19 +265,6 @@ bool TfrmPrescEdit::AreAlike(const DrugLine &a, const DrugLine &b) const
     return HasSameFields(FromRow<PrescInt>(Written(a)), FromRow<PrescInt>(Written(b)));
 }
 
-// Who types again what the pharmacy has corrects nothing there, whatever was stored between.
-bool TfrmPrescEdit::IsOtherAmount(const DrugLine &line) const
-{
-    const auto isTypedSo = [typed = FromRow<PrescInt>(Written(line))](const Recordset &row) {
-        const auto amount = [](const PrescInt &drug) { return std::tuple(drug.package, std::max(drug.packageNum, 1), std::max(drug.iteration, 1)); };
-        return amount(typed) == amount(FromRow<PrescInt>(row));
-    };
-    if (IsNew() || isTypedSo(stored_))
-        return false;
-    const int there = Module().GetSentDrug(line.Listed.id, dataRowID).Int("VersionThere");
-    return !there || !isTypedSo(Module().GetRow(dataRowID, there));
-}
-
 DrugsEditor::ListChange TfrmPrescEdit::ChangeOfList(const DrugLine &line) const
 {
     Recordset row = IsNew() ? blank_.Clone() : stored_.Clone();

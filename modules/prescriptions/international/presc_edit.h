@@ -41,7 +41,6 @@ private:
 
     // Saving
     bool AreAlike(const DrugLine &a, const DrugLine &b) const override;
-    bool IsOtherAmount(const DrugLine &line) const override;
     bool AskForOutput() override;
     ListChange ChangeOfList(const DrugLine &line) const override;
     QList<DataRowID> RecordsToSend(DataRowID, const QList<DataRowID> &entries) const override;

@@ -221,11 +221,11 @@ Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataR
     const Ledger::Prescribed taken = isMissing ? ledger.TakenNow(number) : Ledger::Prescribed();
     const bool maySeeStrength = isMissing && DataRows(call).OwnerIfVisible(DataRowID(taken.entry));           // another unit can have changed it in private
     using enum FieldType;
-    Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean}, {"IsGivenOut", Boolean},
+    Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean},
                       {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo},
                       {"IsTaken", Boolean}, {"GivenSo"}, {"Missing"}});
     answer.AddRow(fate.former.Lines()
-                  + QVariantList{bool(list.forms), fate.isGivenOut, QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
+                  + QVariantList{bool(list.forms), QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
                                  fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), givenSo,
                                  maySeeStrength ? taken.words.DisplayName() : taken.words.name});
     answer.First();

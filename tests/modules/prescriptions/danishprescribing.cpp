@@ -236,7 +236,7 @@ private slots:
         QApplication::processEvents();
         QVERIFY(InLine(again, "cmbDosage", "2") && Trigger(again, "btnSave"));
         QCOMPARE(answers.texts.first(2), (QStringList{"This prescriptionset has been sent.", "Would you like to send modified prescriptions ?"}));
-        QVERIFY2(answers.texts.size() == 4 && answers.texts[2].contains("former"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.size() == 3 && answers.texts[2].startsWith("Former prescriptions can still be dispensed"), qPrintable(answers.texts.join('|')));
         QVERIFY(desk.Messages() == 1 && desk.Set()[0].Text("PrescribersComment") == information && desk.Set()[0].Text("DeliveryCode") == "P");
     }
 

@@ -226,12 +226,12 @@ private slots:
         Prescriber desk;
         desk.Show(516);
         const Answers answers{mrYes};
-        for (const auto &[field, typed, questions] : {std::tuple("memComment", "x", 0), {"edtDosage", "2x2", 2}}) {        // the first adds the words to the list
+        for (const auto &[field, typed, questions] : {std::tuple("memComment", "x", 0), {"edtDosage", "2x2", 1}}) {        // the first adds the words to the list
             QWidget &entry = *desk.Edit(1102);
             QVERIFY(TypeInLine(entry, field, typed) && Trigger(entry, "btnSave"));
             QCOMPARE(answers.texts.size(), questions);
         }
-        QVERIFY(answers.texts[0].contains("prescription for the pharmacy has the former one:\r\nDolprov"));
+        QVERIFY(answers.texts[0].startsWith("Former prescriptions on paper can still be dispensed: Dolprov"));
     }
 
     void onlyTheUserChangesTheTick()
@@ -312,44 +312,43 @@ private slots:
     {
         Prescriber desk;
         desk.Show(516);
-        const auto correct = [&](const char *code, std::initializer_list<TModalResult> given) {
-            const Answers answers{given};
+        const auto correct = [&](const char *code) {
+            const Answers answers;
             QWidget &entry = *desk.Edit(1101);
             const bool isTyped = TypeInLine(entry, "edtDosage", code) && Trigger(entry, "btnSave");
             return isTyped ? answers.texts.join('|') + '|' + Ask(&IPrescSV::GetPrescription, DataRowID(1101)).Text("ShortDosage") : QString();
         };
-        const QString kept = correct("2+0+0", {mrNo});
-        QVERIFY2(kept.contains("prescription for the pharmacy has the former one:\r\nWarprov 2,5 mg") && kept.endsWith("|1+0+0"), qPrintable(kept));
-        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
-        QCOMPARE(correct("1+0+0", {}), "Already prescribed in the present dosage: Warprov 2,5 mg (2024-05-06, on paper), unless somebody has stopped that since.|1+0+0");
-        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
+        const QString told = correct("2+0+0");
+        QVERIFY2(told.startsWith("Former prescriptions on paper can still be dispensed: Warprov 2,5 mg") && told.endsWith("|2+0+0"), qPrintable(told));
+        QCOMPARE(correct("1+0+0"), "Already prescribed in the present dosage: Warprov 2,5 mg (2024-05-06, on paper), unless somebody has stopped that since.|1+0+0");
+        QVERIFY(correct("2+0+0").endsWith("|2+0+0"));
         // Nor does a renewal that was begun before give it out.
         QWidget &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}});
-        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && correct("1+0+0", {}).startsWith("Already prescribed"));
+        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && correct("1+0+0").startsWith("Already prescribed"));
         for (const int isNeeded : {0, 1}) {
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE DataRowID = 1101", {isNeeded});
             const Answers answers;
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 1);
             QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
-            QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));      // as it is renewed
+            QVERIFY(correct("2+0+0").endsWith("|2+0+0"));      // as it is renewed
         }
         // Nobody has an electronic one once its message is canceled in the outbox.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'E'");
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
         for (const char *const code : {"1+0+0", "2+0+0"})
-            QCOMPARE(correct(code, {}), QString("No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
+            QCOMPARE(correct(code), QString("No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 0, AckRecv = Created WHERE MsgOutID = 1401");
-        QVERIFY(correct("1+0+0", {}).startsWith("Already prescribed"));
-        QVERIFY(correct("2+0+0", {mrYes}).endsWith("|2+0+0"));
+        QVERIFY(correct("1+0+0").startsWith("Already prescribed"));
+        QVERIFY(correct("2+0+0").endsWith("|2+0+0"));
         desk.clinic.Run("DELETE FROM SentVersion");
         // Another program has sent it, so there is no message.
-        QVERIFY(correct("1+0+0", {}) == "|1+0+0" && correct("2+0+0", {mrYes}).contains("prescription for the pharmacy has the former one"));
+        QVERIFY(correct("1+0+0") == "|1+0+0" && correct("2+0+0").startsWith("Former prescriptions can still be dispensed"));
         // Nobody telephones the former one. What the form is corrected to stands on the list.
         desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T'");
         QCOMPARE(Texts(Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)), "DataRowID"), QStringList{"1101"});
-        QVERIFY(correct("1+0+0", {}).endsWith("(still to be telephoned), unless somebody has stopped that since.|1+0+0") && Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)).IsEmpty());
+        QVERIFY(correct("1+0+0").endsWith("(still to be telephoned), unless somebody has stopped that since.|1+0+0") && Ask(&IPrescSVWatch::GetStoppedDrugs, DataRowID(1104)).IsEmpty());
         QWidget &form = *desk.Edit(1104);
         FocusLine(form, 0);
         QVERIFY(TypeInLine(form, "edtDosage", "0+0+1") && Trigger(form, "btnSave"));
@@ -367,7 +366,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) SELECT MAX(DataRowID), 1, 1401 FROM PrescSVForm");
         QVERIFY(TypeInLine(*desk.Edit(1101), "edtDosage", "2+0+0") && Trigger(*desk.Edit(1101), "btnSave"));
-        QVERIFY2(answers.texts.value(0).contains("prescription for the pharmacy has the former one"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).startsWith("Former prescriptions on paper can still be dispensed"), qPrintable(answers.texts.join('|')));
     }
 
     void thePharmacyIsToldWhatIsTakenWhenNecessary()
@@ -645,7 +644,7 @@ private slots:
             QWidget &former = *desk.Edit(last);
             QVERIFY(TypeInLine(former, onForm, typed) && Trigger(former, "btnSave"));
             QCOMPARE(taken(), expected);
-            QVERIFY2(answers.texts.size() == (*way == 'T' ? 3 : 1) && answers.texts.last().contains("which then ends"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.size() == (*way == 'T' ? 2 : 1) && answers.texts.last().contains("which then ends"), qPrintable(answers.texts.join('|')));
         }
         // So it is when the dosage was changed there.
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));

@@ -26,13 +26,12 @@ const std::pair<char, QString> questions[] = {
     {'f', "is not on the medication list as a current drug"},
     {'i', "Does the new prescription take its place"},
     {'o', "Type that here"},
-    {'p', "the prescription for the pharmacy has the former one"},
     {'r', "has been replaced by another one"},
     {'t', "has been telephoned, the pharmacy goes on with it"},
 };
 
 // From: an entry of the list, a form, or what is copied onto a new one: a current drug, one that has ended, a line of a form. "told": the pharmacy hears of the
-// form (by telephone, which reads out only what the list has, or on paper); "kept": it has a paper, and gets no other. "renewal alone": where there are no forms.
+// form (by telephone, which reads out only what the list has, or on paper). "renewal alone": where there are no forms.
 // List: the drug as it was prescribed (1 tablet, 20 mg), corrected (2 tablets), with another strength (40 mg), changed (2 tablets take its place; hidden:
 // another unit keeps them private; far: behind 3 tablets), both (2 tablets beside it, of one origin: it belongs to another unit), split (the same, and that unit has changed its
 // dosage to 3 tablets), stopped, prescribed anew (2 tablets), past its end, or unknown to the form (unlisted). With "+" a colleague does that while the editor is open.
@@ -57,17 +56,17 @@ constexpr Row table[] = {
     {"entry", "+stopped", "d!"},
     {"entry", "+hidden", "h!"},
     {"entry", "+deleted", "g!"},
-    {"told entry", "same", "1 pt:2 pt:3 pt:1* pt:1'"},
+    {"told entry", "same", "1 t:2 t:3 t:1* t:1'"},
     {"told entry", "corrected", "2 2 t:3 t:2* t:2'"},
     {"told entry", "strength", "1* t:2* t:3* 1* t:1*'"},
     {"told entry", "changed", "(1)2 rt:(2)2 rt:(3)2 rt:(1*)2 rt:(1')2"},
-    {"told entry", "both", "1+2 pt:2+2 pt:3+2 pt:1*+2 pt:1'+2"},
+    {"told entry", "both", "1+2 t:2+2 t:3+2 t:1*+2 t:1'+2"},
     {"told entry", "split", "(1)3+2 rt:(2)3+2 rt:(3)3+2 rt:(1*)3+2 rt:(1')3+2"},
     {"told entry", "hidden", "(1) rt:(2) rt:(3) rt:(1*) rt:(1')"},
     {"told entry", "stopped", "(1) t:(2) t:(3) t:(1*) t:(1')"},
     {"told entry", "anew", "(1)2 t:(2)2 t:(3)2 t:(1*)2 t:(1')2"},
     {"told entry", "ended", "1 t:2 t:3 t:1* t:1'"},
-    {"told entry", "+comment +ended", "E! pE! pE! pE! pE!"},
+    {"told entry", "+comment +ended", "E!"},
     {"told entry", "+corrected", "E!"},
     {"told entry", "+changed", "c!"},
     {"told entry", "+stopped", "d!"},
@@ -106,17 +105,6 @@ constexpr Row table[] = {
     {"told telephone form", "hidden +hidden", "(1) h! h! h! h!"},
     {"told telephone form", "+deleted", "- g! g! g! g!"},
     {"told telephone form", "unlisted", "1 1 1 1 1"},
-    {"kept form", "same ended +comment +ended", "1 p:(1)2 p:(1)3 p:(1)1* p:(1)1'"},
-    {"kept form", "corrected +corrected", "2 p:2 pe:(2)3 pe:(2)1* pe:(2)1'"},
-    {"kept form", "strength", "1* pe:(1*)2 pe:(1*)3 p:1* pe:(1*)1'"},
-    {"kept form", "changed +changed", "(1)2 p:(1)2 pe:(1)(2)3 pe:(1)(2)1* pe:(1)(2)1'"},
-    {"kept form", "both", "1+2 p:(1)2+2 p:(1)2+3 p:(1)2+1* p:(1)2+1'"},
-    {"kept form", "split", "(1)3+2 pe:(1)(3)2+2 p:(1)3+2 pe:(1)(3)2+1* pe:(1)(3)2+1'"},
-    {"kept form", "anew", "(1)2 pf:(1)2 pf:(1)2 pf:(1)2 pf:(1)2"},
-    {"kept form", "stopped +stopped", "(1) pf:(1) pf:(1) pf:(1) pf:(1)"},
-    {"kept form", "hidden +hidden", "(1) ph:(1) ph:(1) ph:(1) ph:(1)"},
-    {"kept form", "+deleted", "- pf:- pf:- pf:- pf:-"},
-    {"kept form", "unlisted", "1 p:1 p:1 p:1 p:1"},
     {"renewal", "same +comment", "1 (1)2 (1)3 (1)1* i:(1)1'"},
     {"renewal", "both", "1+2 (1)2+2 (1)2+3 (1)2+1* i:(1)2+1'"},
     {"renewal", "split", "c!"},
@@ -187,11 +175,11 @@ public:
     QString Try(const QString &from, const QString &list, const QString &typed)
     {
         const QString editors = from.section(' ', 0, 0) == "renewal" ? "renewal" : from.section(' ', -1);
-        const bool isStored = editors == "entry" || editors == "form", isTold = from.startsWith("told"), isKept = from.startsWith("kept");
+        const bool isStored = editors == "entry" || editors == "form", isTold = from.startsWith("told");
         drug_ = QString("Prov%1").arg(++count_);
         entry_ = AddEntry("1 tablett");
         const QString told = country_.moduleID == miPrescription ? "T" : "P";
-        const DataRowID form = country_.hasForms ? MakeForm(isTold ? told : isKept ? "P" : "N") : DataRowID();
+        const DataRowID form = country_.hasForms ? MakeForm(isTold ? told : "N") : DataRowID();
         if (!list.startsWith('+'))
             Change(list);
         asked_.clear();
@@ -376,7 +364,7 @@ private slots:
             for (const QString &from : lines)
                 QTest::addRow("%s, %s", country.module, qPrintable(from)) << &country << from;
         };
-        add(sweden, {"entry", "told entry", "form", "told telephone form", "kept form", "renewal", "expired", "line"});
+        add(sweden, {"entry", "told entry", "form", "told telephone form", "renewal", "expired", "line"});
         add(denmark, {"entry", "form", "told form", "renewal", "line"});
         add(elsewhere, {"entry", "renewal alone"});
     }

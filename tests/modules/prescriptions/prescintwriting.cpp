@@ -426,18 +426,10 @@ private slots:
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "1x3") && Trigger(*editor, "cbSend") && Trigger(*editor, "btnSave"));
         QCOMPARE(std::tuple(corrected.texts.size(), desk.Sent()), std::tuple(2, 6));
 
-        Answers unsent{mrOk, mrNo, mrNo, mrYes};    // it would go on with the former one
+        const Answers unsent;                       // it goes on with the former one
         editor = edit();
-        QSpinBox &packages = Number(LineInFront(*editor), "SpinEditPackageNum");
-        packages.setValue(packages.value() + 1);
-        QVERIFY(Trigger(*editor, "btnSave") && Stored(id).packageNum < packages.value());
-        QVERIFY2(unsent.texts.last().startsWith("The strength, dosage or amount has been changed"), qPrintable(unsent.texts.join('|')));
-        packages.setValue(packages.value() - 1);
-        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave"));
-        QCOMPARE(Stored(id).shortDosage, "1x3");
-        QVERIFY(Trigger(*editor, "btnSave"));
-        QCOMPARE(Stored(id).shortDosage, "2x3");
-        QCOMPARE(unsent.texts.filter("The strength, dosage or amount has been changed").size(), 3);
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x3") && Trigger(*editor, "btnSave") && Stored(id).shortDosage == "2x3");
+        QVERIFY2(unsent.texts.last().startsWith("Former prescriptions can still be dispensed"), qPrintable(unsent.texts.join('|')));
 
         desk.clinic.Run("UPDATE DataRowVersion SET OwnedBy = 14 WHERE DataRowID = ?", {id});
         TestPrinter::Confirm();
@@ -452,45 +444,19 @@ private slots:
         QVERIFY(told.texts.size() == 1 && told.texts[0].contains("destroy the printed forms"));
     }
 
-    // The pharmacy goes on with the amount that it was sent last.
-    void whoCorrectsAnAmountIsToldWhatThePharmacyHas_data()
+    // It is no other dosage, but the pharmacy goes on with the former amount.
+    void whoCorrectsAnAmountHearsThatItWasNotSent()
     {
-        QTest::addColumn<QString>("before");            // corrected before, and not sent
-        QTest::addColumn<QString>("typed");
-        QTest::addColumn<bool>("isTold");
-        QTest::newRow("more packages") << "" << "SpinEditPackageNum=3" << true;
-        QTest::newRow("fewer packages") << "" << "SpinEditPackageNum=1" << true;
-        QTest::newRow("more often") << "" << "SpinIterations=2" << true;
-        QTest::newRow("another package") << "" << "edtPackage=20 tabletter" << true;
-        QTest::newRow("a comment") << "" << "memComment=Ring" << false;
-        QTest::newRow("once more") << "SpinEditPackageNum=3" << "SpinEditPackageNum=4" << true;
-        QTest::newRow("a comment after that") << "SpinEditPackageNum=3" << "memComment=Ring" << false;
-        QTest::newRow("back to what was sent") << "SpinEditPackageNum=3" << "SpinEditPackageNum=2" << false;
-    }
-    void whoCorrectsAnAmountIsToldWhatThePharmacyHas()
-    {
-        QFETCH(QString, before);
-        QFETCH(QString, typed);
-        QFETCH(bool, isTold);
         Desk desk;
         auto *editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(LineInFront(*editor), "edtDosage", "1x2") && Type(LineInFront(*editor), "SpinEditPackageNum", "2"));
         QVERIFY(Type(*editor, "ComboAddress", "Apoteket Norr") && (editor->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*editor, "cbSend")));
         QVERIFY(Trigger(*editor, "btnSave") && desk.Sent() == 1);
         desk.clinic.Run("UPDATE MessageOut SET AckRecv = Created");
-        const auto correct = [&](const QString &field) {
-            editor = desk.Open<TfrmPrescEdit>(Editor(desk.Written().at(0).id.value));
-            return Type(LineInFront(*editor), qPrintable(field.section('=', 0, 0)), field.section('=', 1)) && Trigger(*editor, "btnSave");
-        };
-        {
-            const Answers agreed{mrOk, mrYes};
-            QVERIFY(before.isEmpty() || correct(before));
-        }
-        const Answers answers{mrOk, mrYes};
-        QVERIFY(correct(typed));
-        const QStringList told = answers.texts.filter("pharmacy");
-        QVERIFY2(told.size() == isTold, qPrintable(answers.texts.join('|')));
-        QCOMPARE(desk.Sent(), 1);
+        const Answers answers;
+        editor = desk.Open<TfrmPrescEdit>(Editor(desk.Written().at(0).id.value));
+        QVERIFY(Type(LineInFront(*editor), "SpinEditPackageNum", "1") && Trigger(*editor, "btnSave") && desk.Sent() == 1);
+        QCOMPARE(answers.texts.last(), "This version has not been sent.\r\nPrevious version has been sent.");
     }
 
     // Each paper can be dispensed. One that says something else than the record is to be replaced.
@@ -548,11 +514,9 @@ private slots:
         Answers answers;
         editor->CloseFrame();           // nobody is to believe that the drugs are not on the list
         QVERIFY2(answers.texts.value(0).startsWith("What is to be printed has not been done yet."), qPrintable(answers.texts.join('|')));
-        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
-        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("The strength, dosage or amount has been changed"), qPrintable(answers.texts.join('|')));
-        const Answers agreed{mrYes};
         TestPrinter::Confirm();
-        QVERIFY(Trigger(*editor, "btnSave"));
+        QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2") && Trigger(*editor, "btnSave"));
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith("Former prescriptions can still be dispensed"), qPrintable(answers.texts.join('|')));
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs, desk.Sent()), std::tuple(1u, 1, 1));
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QVERIFY(!editor);

@@ -836,11 +836,10 @@ private slots:
         QVERIFY(desk.Form()[0].IsNull("DeliveryLocation") && desk.Form()[0].Int("AddressID") == 7);
         {
             // The pharmacy would go on with the former dosage.
-            const Answers notSent{mrNo, mrNo, mrNo, mrYes};
+            const Answers notSent{mrNo};
             QWidget &other = *desk.Edit(desk.Newest("PrescSVForm"));
             QVERIFY(TypeInLine(other, "memDosage", "En om dagen") && Trigger(other, "btnSave"));
-            QVERIFY(notSent.texts.size() == 2 && notSent.texts[1].contains("Dolprov") && desk.Form()[1].Text("Dosage").startsWith("1 tablett 3"));
-            QVERIFY(Trigger(other, "btnSave"));
+            QVERIFY2(notSent.texts.size() == 2 && notSent.texts[1].startsWith("Former prescriptions can still be dispensed: Dolprov"), qPrintable(notSent.texts.join('|')));
             QCOMPARE(desk.Form()[1].Text("Dosage") + desk.Entry().Text("Dosage"), "En om dagenEn om dagen");
             QCOMPARE(messages(), before + 2);
         }
@@ -1103,10 +1102,10 @@ private slots:
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal));
         QVERIFY(!folders.Fetch().isEmpty());
-        const Answers answers{mrOk, mrNo};
+        const Answers answers{mrOk, mrYes};
         QWidget &former = *desk.Edit(replaced);
         QVERIFY(TypeInLine(former, "edtDosage", "2x2") && Trigger(former, "btnSave"));
-        QVERIFY2(answers.texts.filter("the prescription for the pharmacy has the former one").size() == 1, qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.filter("Former prescriptions can still be dispensed").size() == 1, qPrintable(answers.texts.join('|')));
         QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg is already in another prescription."));         // before he chooses a pharmacy
     }
 
@@ -1207,10 +1206,10 @@ private slots:
             const Answers told;
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
             QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
-            const Answers answers{mrNo, mrNo};
+            const Answers answers{mrNo, isCalledBack ? mrYes : mrNo, mrYes};
             QWidget &editor = *desk.Edit(sent.value);
             QVERIFY(TypeInLine(editor, "edtDosage", "2x2") && Trigger(editor, "btnSave"));
-            QCOMPARE(answers.texts.filter("the prescription for the pharmacy has the former one").size(), isCalledBack ? 0 : 1);
+            QCOMPARE(answers.texts.filter("Former prescriptions can still be dispensed").size(), isCalledBack ? 0 : 1);
         }
     }
 
@@ -2220,19 +2219,17 @@ private slots:
     {
         enum Way { Changed, Renewed, Fetched, Corrected, Deleted };
         const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
-                      question = "The strength, dosage or amount has been changed, but the prescription for the pharmacy has the former one:\r\nDolprov 500 mg\r\n"
-                                 "Do you want to save all the same?|",
                       goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, given},
                                                 {Renewed, Corrected, given}, {Renewed, Deleted, given}, {Corrected, Corrected, given},
-                                                {Fetched, Corrected, question + goesOn + given}, {Fetched, Changed, goesOn + given}}) {
+                                                {Fetched, Corrected, goesOn + given}, {Fetched, Changed, goesOn + given}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
             QVERIFY(GetSent(DataRowID(desk.Newest("PrescSVForm"))).lastLeft);
             BecomeYesterdays(desk.clinic);
-            Answers answers{there == Corrected ? mrYes : mrOk, there == Fetched ? mrYes : mrOk, mrOk};
+            Answers answers{mrOk, mrOk, mrOk};
             const auto go = [&](Way way, const char *dosage) {
                 const int drug = desk.Newest("PrescSV");
                 if (way == Changed) {
@@ -2252,7 +2249,7 @@ private slots:
                     && (way == Renewed || !folders.Fetch().isEmpty());
             };
             QVERIFY(go(there, "1x1"));
-            QVERIFY(answers.texts.size() == 1 + (there == Corrected) && answers.texts.last().startsWith("Former prescriptions can still be dispensed: "));
+            QVERIFY(answers.texts.size() == 1 && answers.texts.last().startsWith("Former prescriptions can still be dispensed: "));
             answers.texts.clear();
             QVERIFY(go(back, "1x3"));
             if (back == Deleted)
