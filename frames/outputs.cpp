@@ -3,7 +3,7 @@
 #include "controls/recordheader.h"
 #include "core/base/messages.h"
 #include "core/facade/document.h"
-#include "core/facade/drmsgout.h"
+#include "frames/drugnews.h"
 #include "frames/editframebase.h"
 
 namespace {
@@ -16,111 +16,21 @@ std::shared_ptr<IDRMsgOut> MessagesOut()
 
 Sent GetSent(DataRowID row, int version)
 {
-    Sent sent;
-    Recordset rows = MessagesOut()->GetSentVersions(FrameData()->ticket, row);
-    std::tie(sent.waitsFor, sent.maySend, sent.sentSince) = std::tuple(rows.Get<UserID>("WaitsFor"), rows.Bool("MaySend"), rows.Text("SentSince"));
-    std::tie(sent.open, sent.given, sent.refusal) = std::tuple(rows.Text("Open"), rows.Text("Given"), rows.Text("Refusal"));
-    std::tie(sent.missing, sent.present, sent.knowsPaper) = std::tuple(rows.Text("Missing"), rows.Text("GivenSo"), rows.Bool("KnowsPaper"));
-    sent.former = FormerDrugs(rows);
-    for (const auto &[field, entries] : {std::pair("SentEntries", &sent.sentEntries), {"OutdatedEntries", &sent.outdatedEntries}, {"NeededEntries", &sent.neededEntries},
-                                          {"ToSend", &sent.toSend}})
-        for (const QString &entry : rows.Text(field).split(',', Qt::SkipEmptyParts))
-            *entries << DataRowID(entry.toInt());
-    if (rows.Bool("CanBePutRight"))
-        sent.howItLeaves = Outputs::tr("First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.");
-    for (; !rows.Eof(); rows.Next()) {
-        sent.isCalledBack = rows.Bool("CalledBack");
-        if (!rows.IsNull("AckRecv"))
-            sent.lastLeft = rows.Int("MsgOutID");
-        sent.mayStillLeave |= rows.Bool("Canceled") && !sent.isCalledBack;
-        sent.mayBeHeld |= rows.Bool("MayBeHeld");
-        if (sent.isCalledBack || rows.IsNull("Version"))
-            continue;
-        const Sent::State state = rows.Bool("Canceled") ? Sent::unknown : rows.Int("Version") == version ? Sent::thisVersion : Sent::formerVersion;
-        if (state >= sent.state)
-            std::tie(sent.state, sent.time, sent.hasLeft) = std::tuple(state, rows.Date("MsgCreated"), !rows.IsNull("AckRecv"));
-    }
-    return sent;
+    return MessagesOut()->GetSentVersions(FrameData()->ticket, row, version);
 }
 
-FormerDrugs::FormerDrugs(const Recordset &sent)
+SentDrug GetSentDrug(DataRowID drug, DataRowID beside, bool isChanged)
 {
-    for (const auto &[field, drugs] : {std::pair("Former", &there), {"ToBeCorrected", &toBeCorrected}, {"OnPaper", &onPaper}, {"ToTelephone", &toTelephone}})
-        *drugs = sent.Text(field).split('\n', Qt::SkipEmptyParts);
+    return MessagesOut()->GetSentDrug(FrameData()->ticket, drug, beside, isChanged);
 }
 
-void FormerDrugs::Add(const FormerDrugs &more)
+QString StateText(const Sent &sent, const QString &hasBeenSent)
 {
-    for (QStringList FormerDrugs::*const list : {&FormerDrugs::there, &FormerDrugs::toBeCorrected, &FormerDrugs::onPaper, &FormerDrugs::toTelephone}) {
-        this->*list += more.*list;
-        (this->*list).removeDuplicates();
-    }
-}
-
-QStringList FormerDrugs::Texts() const
-{
-    QStringList told;
-    for (const auto &[drugs, text] : {std::pair(&there, Outputs::tr("Former prescriptions can still be dispensed: %1. A call to the pharmacy can stop that.")),
-                                      {&toBeCorrected, Outputs::tr("The pharmacy has %1 until the correction leaves that waits in the outbox.")},
-                                      {&toTelephone, Outputs::tr("If the prescription of %1 has been telephoned, the pharmacy goes on with it. A call can stop that.")},
-                                      {&onPaper, Outputs::tr("Former prescriptions on paper can still be dispensed: %1.")}})
-        if (!drugs->isEmpty())
-            told << text.arg(drugs->join(", "));
-    return told;
-}
-
-QString Sent::GoesOn() const
-{
-    QStringList there;
-    if (state == formerVersion && hasLeft && !mayStillLeave)
-        there << Outputs::tr("This version has not been sent.") << Outputs::tr("Previous version has been sent") + '.';
-    there << former.Texts();
-    if (!missing.isEmpty())
-        there << NotPrescribed(missing) << (knowsPaper ? QStringList() : QStringList(Outputs::tr("If it was printed, the paper can still be dispensed.")));
-    if (!present.isEmpty())
-        there << AlreadyPrescribed(present);
-    for (const DataRowID record : toSend)
-        there << GetSent(record).WhoSends();
-    return there.join("\r\n");
-}
-
-QString Sent::Text(const QString &hasBeenSent) const
-{
-    if (state < formerVersion)
+    if (sent.state < Sent::formerVersion)
         return {};
-    if (state == thisVersion && hasLeft)
+    if (sent.state == Sent::thisVersion && sent.hasLeft)
         return hasBeenSent;
-    return (hasLeft ? Outputs::tr("Previous version has been sent") : Outputs::tr("The message waits in the outbox")) + (hasBeenSent.endsWith('.') ? "." : "");
-}
-
-// A new form would give once more what the receiver has by this one.
-QString Sent::WhoSends(const QString &first) const
-{
-    QStringList told{first};
-    if (waitsFor && (!open.isEmpty() || (sentSince + given).isEmpty())) {          // else the receiver has got all of it meanwhile
-        const QString list = FrameData()->GetUserByUserID(waitsFor).name;
-        const bool isClosed = !refusal.isEmpty() || (!sentSince.isEmpty() && sentSince != open), isOwn = waitsFor == FrameData()->user.userID;
-        const QString way = lastLeft && !howItLeaves.isEmpty() ? howItLeaves : Outputs::tr("\"New form/Copy\" sends what you tick on the medication list.");
-        const QString drugs = lastLeft ? Outputs::tr("%1, as a new version").arg(open) : open;
-        told << (open.isEmpty() ? Outputs::tr("What is still to be sent waits on the \"To send\" list of %1.").arg(list)
-                 : isClosed && isOwn ? Outputs::tr("You still have to send: %1.").arg(drugs)
-                                     : Outputs::tr("Still to be sent, on the \"To send\" list of %1: %2.").arg(list, drugs)) + (isClosed ? ' ' + way : QString());
-    }
-    if (waitsFor && !given.isEmpty())
-        told << AlreadyPrescribed(given);
-    told.removeAll(QString());
-    return told.join("\r\n");
-}
-
-QString Sent::NotPrescribed(const QString &drugs)
-{
-    return Outputs::tr("No valid prescription of %1 in the present dosage is known.").arg(drugs);
-}
-
-// Nobody tells the program of a call.
-QString Sent::AlreadyPrescribed(const QString &drugs)
-{
-    return Outputs::tr("Already prescribed in the present dosage: %1, unless somebody has stopped that since.").arg(drugs);
+    return (sent.hasLeft ? Outputs::tr("Previous version has been sent") : Outputs::tr("The message waits in the outbox")) + (hasBeenSent.endsWith('.') ? "." : "");
 }
 
 Outputs::Outputs(EditFrameBase &editor, TfrmNotatInfo &header, const QString &send, const QString &print)
@@ -153,7 +63,7 @@ Sent Outputs::ShowStored(const QString &hasBeenSent, TMsgDlgType kind, bool tell
         Propose(cbSend, true);
     told_ = sent.lastLeft;
     if (sent.state == Sent::thisVersion)
-        MessageDlgDefault(sent.Text(hasBeenSent), kind, mbOK);
+        MessageDlgDefault(StateText(sent, hasBeenSent), kind, mbOK);
     return sent;
 }
 
@@ -202,7 +112,7 @@ bool Outputs::MayLeaveAgain(const QString &hasBeenSent, const std::function<bool
     told_ = sent.lastLeft;
     const bool isKnown = sent.state == Sent::thisVersion && (!sent.hasLeft || !IsProposed(cbSend)) && isTold(sent);
     return sent.state < Sent::formerVersion || isKnown
-           || MessageDlgCaption(tr("Send"), sent.Text(hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
+           || MessageDlgCaption(tr("Send"), StateText(sent, hasBeenSent) + "\r\n" + tr("Do You wish to continue?"), mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes;
 }
 
 void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, const QString &ofUnsent, const std::function<QString(const Sent &sent)> &refusalOf)
@@ -248,7 +158,9 @@ void Outputs::TellWhatIsCalledBack() const
         told = tr("Nothing of this is sent: what still waited is called back.");
     else if (sent.state == Sent::thisVersion && sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
         told = tr("The receiver has got this already. It cannot be called back.");
-    if (told = (told + "\r\n" + sent.GoesOn()).trimmed(); !told.isEmpty())
+    DrugNews news;
+    news.AddUnsent(sent);
+    if (told = (told + "\r\n" + news.Text()).trimmed(); !told.isEmpty())
         MessageDlgDefault(told, mtWarning, mbOK);
 }
 
@@ -272,7 +184,7 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     } else if (const Sent sent = OutBox(); sent.waitsFor) {
         const QString why = !sent.refusal.isEmpty() ? sent.refusal : sent.state == Sent::thisVersion ? QString() : tr("This version has not been sent.");
-        MessageDlgDefault(sent.WhoSends(why), mtInformation, mbOK);
+        MessageDlgDefault(DrugNews::WhoSends(sent, why), mtInformation, mbOK);
     }
     if (Prints()) {
         if (!editor_.PrintStored())

@@ -1,61 +1,16 @@
 #pragma once
-#include "core/base/datetime.h"
-#include "core/base/ids.h"
 #include "core/base/msgdialogs.h"
+#include "core/facade/drmsgout.h"
 
 class EditFrameBase;
-class Recordset;
 class TfrmNotatInfo;
 
 constexpr int ncOutBoxChanged = 2026;           // the code of amNotifyCode on which the outbox reads its list again
 
-// What can be dispensed of some drugs, though the patient takes them otherwise now, or that prescription was deleted
-struct FormerDrugs {
-    QStringList there, toBeCorrected, onPaper, toTelephone;
-
-    FormerDrugs() = default;
-    explicit FormerDrugs(const Recordset &sent);        // of GetSentVersions or GetSentDrug
-    void Add(const FormerDrugs &more);
-    bool IsEmpty() const { return (there + toBeCorrected + onPaper + toTelephone).isEmpty(); }
-    QStringList Texts() const;          // a sentence for each list
-};
-
-// Whether and when a record was sent, and whether it still has to be. A message that was called back, or refused by its receiver, does not count. While the
-// message folder does not answer nobody knows whether the receiver has what is to be called back.
-struct Sent {
-    enum State { never, unknown, formerVersion, thisVersion } state = never;
-    DateTime time;                      // of the message of this version, else of the last one
-    bool hasLeft = false;               // the network has fetched that message
-    int lastLeft = 0;                   // the last message of the record that it has fetched
-    bool isCalledBack = false;          // there was a later one
-    bool mayStillLeave = false;         // one is to be called back, and the message folder does not answer; also when another has left
-    bool mayBeHeld = false;             // what waits does not leave if such a one has left, also one of another form with the drug
-    QString sentSince;                  // drugs of the record, in another prescription: the patient would get them twice
-    UserID waitsFor;                    // the record stands on the "To send" list of this user
-    QString open;                       // for these drugs, where it is a prescription
-    QString given;                      // these he has in the present dosage by another one, and since when: they can still be renewed
-    QString refusal;                    // why the prescription is not sent as it stands, with the drugs
-    QList<DataRowID> sentEntries, outdatedEntries;      // of these on the medication list, as the form has them: in another prescription, or taken otherwise
-    QList<DataRowID> neededEntries;     // that are not taken off what has been sent: the patient takes them, and nothing else gives them to him
-    QString howItLeaves;                // all the same; empty where the user cannot put that right
-    FormerDrugs former;
-    // When its last message was canceled: what the patient takes and does not get, what he has in the present dosage, and the records that are still to be sent
-    QString missing, present;
-    bool knowsPaper = false;            // else the patient may have one
-    QList<DataRowID> toSend;
-    bool maySend = false;               // the user may send it for its owner
-
-    bool IsToLeave() const { return waitsFor || (state >= formerVersion && !hasLeft); }        // so a correction takes its place
-    bool IsCanceled() const { return state == never && isCalledBack && !waitsFor; }            // so it is as if it had never been sent
-    // "What is still to be sent waits on the "To send" list of Strand, Bo.", below a first sentence. Drugs are named, also with another way where this one is closed.
-    QString WhoSends(const QString &first = {}) const;
-    static QString AlreadyPrescribed(const QString &drugs);
-    static QString NotPrescribed(const QString &drugs);
-    QString GoesOn() const;             // what the receiver goes on with while this version is not sent, as whole sentences
-    // What a form, a preview or a notice says of it, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
-    QString Text(const QString &hasBeenSent) const;
-};
 Sent GetSent(DataRowID row, int version = 0);
+SentDrug GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true);
+// What a form, a preview or a notice says of a record, as a whole sentence where "hasBeenSent" is one. Empty when nothing is with the receiver or on its way.
+QString StateText(const Sent &sent, const QString &hasBeenSent);
 
 // While it lives, this record is sent only if it still waits on the "To send" list, and only the version that the user saw: a dose that nobody but a colleague
 // has seen must not reach the pharmacy. "known" is the last message of it of which he knows that it has left.

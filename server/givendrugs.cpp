@@ -1,5 +1,5 @@
 #include "server/givendrugs.h"
-#include "server/datarows.h"
+#include "server/areas/prescriptions/prescriptions.h"
 
 using Giving = Ledger::Giving;
 
@@ -149,7 +149,7 @@ QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that, st
     return drugs;
 }
 
-GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)> &that, bool isChanged) const
+FormerDrugs GivenDrugs::FormerOf(const std::function<bool(const Giving &)> &that, bool isChanged) const
 {
     std::vector<Giving> papers;
     std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(papers), [&](const Giving &each) {
@@ -163,7 +163,7 @@ GivenDrugs::Former GivenDrugs::FormerOf(const std::function<bool(const Giving &)
             Told([&](const Giving &each) { return that(each) && MayBeTelephoned(each, isChanged); })};
 }
 
-GivenDrugs::Former GivenDrugs::FormerOfAll() const
+FormerDrugs GivenDrugs::FormerOfAll() const
 {
     const QList<Ledger::Line> lines = ledger_.records.value(beside_).lines;
     return FormerOf([&](const Giving &each) {           // who has stopped the drug has heard that the pharmacy has it
@@ -172,12 +172,12 @@ GivenDrugs::Former GivenDrugs::FormerOfAll() const
     }, false);
 }
 
-GivenDrugs::Fate GivenDrugs::FateOf(int drug, bool isChanged) const
+SentDrug GivenDrugs::FateOf(int drug, bool isChanged) const
 {
     const auto last = [&](const std::function<bool(const Giving &)> &that) {
         return ledger_.LastOf(drug, [&](const Giving &each) { return each.record != beside_ && Sees(each.record) && that(each); });
     };
-    Fate fate{FormerOf([&](const Giving &each) { return each.drug == drug; }, isChanged)};
+    SentDrug fate{FormerOf([&](const Giving &each) { return each.drug == drug; }, isChanged)};
     // What was called back of a record that does not have the drug any more is forgotten.
     const Giving *const newest = last([&](const Giving &each) { return each.state != Ledger::CalledBack || ledger_.Has(each.record, drug); });
     fate.isCalledBack = newest && newest->state == Ledger::CalledBack;
@@ -262,4 +262,90 @@ bool GivenDrugs::CanBePutRight() const
     return !record.isAlone && !record.isForTelephone && std::ranges::any_of(record.lines, [&](const Ledger::Line &line) {       // the last one cannot be deleted
         return !ledger_.IsInAnother(line) && (!line.isOutdated || IsNeeded(line));
     });
+}
+
+Sent SentOf(Call &call, const Ledger &ledger, const QSet<DataRowID> &seen, DataRowID record, int version)
+{
+    Sent sent;
+    const UserID owner = DataRows(call).OwnerIfVisible(record);
+    if (!owner)
+        return sent;
+    // The receiver may have got a former one that is still to be called back.
+    const auto mayBeHeld = [&](const Ledger::Message &next) {
+        return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {
+            return each.id < next.id && each.state == Ledger::MayStillLeave && ledger.Replaces(next, each);
+        });
+    };
+    for (const Ledger::Message &each : ledger.messages) {
+        if (each.record != record || each.state == Ledger::Refused)             // what the receiver has refused is with nobody
+            continue;
+        sent.isCalledBack = each.state == Ledger::CalledBack;
+        if (!each.left.IsEmpty())
+            sent.lastLeft = each.id;
+        sent.mayStillLeave |= each.state == Ledger::MayStillLeave;
+        sent.mayBeHeld |= mayBeHeld(each);
+        const Sent::State state = each.state == Ledger::MayStillLeave ? Sent::unknown : each.version == version ? Sent::thisVersion : Sent::formerVersion;
+        if (!sent.isCalledBack && state >= sent.state)
+            std::tie(sent.state, sent.time, sent.hasLeft) = std::tuple(state, each.created, !each.left.IsEmpty());
+    }
+    sent.waitsFor = ledger.IsToSend(record) ? owner : UserID();
+    sent.maySend = call.MaySignFor(owner);
+    const GivenDrugs given(ledger, seen, record);
+    for (const Ledger::Line &line : ledger.records.value(record).lines)
+        if (!line.words.name.isEmpty())
+            sent.lines << Sent::Line{DataRowID(std::max(line.entry, 0)), ledger.IsInAnother(line), line.isOutdated, ledger.Sent(record) && given.IsNeeded(line)};
+    sent.open = given.StillOpen().join(", ");
+    sent.given = given.GivenAnyway().join(", ");
+    sent.refusal = ledger.Refusal(record);
+    const QStringList elsewhere = ledger.InAnother(record);
+    sent.sentSince = (sent.refusal.isEmpty() && elsewhere.isEmpty() ? ledger.GivesAgain(record) : elsewhere).join(", ");
+    sent.canBePutRight = given.CanBePutRight();
+    sent.former = given.FormerOfAll();
+    return sent;
+}
+
+SentDrug FindSentDrug(Call &call, DataRowID drug, DataRowID beside, bool isChanged)
+{
+    const auto list = std::ranges::find(medicationLists, call.store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {drug}).toInt(), &MedicationList::listed);
+    if (list == std::end(medicationLists))
+        return {};
+    SqlValues values{drug};
+    const QString visible = DataRows(call).Visible({}, values);
+    QList<DataRowID> records;           // that have ever had it, in any dosage
+    for (Recordset rows = call.store.Read(
+             QString("SELECT DISTINCT r.DataRowID FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID WHERE l.%2 IN "
+                     "(SELECT e.DataRowID FROM %3 o JOIN %3 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND ")
+                     .arg(list->lines ? list->lines : list->entries, list->lines ? "PrescDataRowID" : "DataRowID", list->entries)
+                 + visible + " ORDER BY r.DataRowID DESC", values); !rows.Eof(); rows.Next())
+        records << rows.Get<DataRowID>("DataRowID");
+    const Ledger ledger(call.store, records);
+    const int number = ledger.DrugOf(drug.value);
+    const DataRowID present = ledger.Present(beside);
+    const DataRowID own = !present || records.contains(present) || DataRows(call).OwnerIfVisible(present) ? present : DataRowID();
+    const GivenDrugs given(ledger, QSet(records.begin(), records.end()), own);
+    SentDrug sent = given.FateOf(number, isChanged);
+    sent.knowsPaper = list->forms;
+    sent.givenBeside = own ? given.GivenBeside(number) : given.LastGiven(number);
+    sent.versionThere = given.VersionThere(number);
+    // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
+    records.removeIf([&](DataRowID record) { return !ledger.Has(record, number) || !ledger.IsToSend(record); });
+    std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
+    const QSet<DataRowID> seen = records.isEmpty() ? QSet<DataRowID>() : GivenDrugs::SeenBy(call, ledger);
+    QStringList named;
+    for (const DataRowID record : std::as_const(records)) {
+        const QStringList open = GivenDrugs(ledger, seen, record).StillOpen();
+        if (!std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); }))
+            sent.toSend << SentOf(call, ledger, seen, record);
+        named << open;
+    }
+    sent.isTaken = ledger.GoesOn(number);
+    if (!sent.isTaken)
+        return sent;
+    sent.givenSo = given.GivenSo(number, own);
+    const bool isOpen = std::ranges::any_of(ledger.records, [&](const Ledger::Record &record) {
+        return std::ranges::any_of(record.lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
+    });
+    if (const Ledger::Prescribed taken = ledger.TakenNow(number); !isOpen && given.GivenSo(number).isEmpty())        // another unit can have changed the strength in private
+        sent.missing = DataRows(call).OwnerIfVisible(DataRowID(taken.entry)) ? taken.words.DisplayName() : taken.words.name;
+    return sent;
 }

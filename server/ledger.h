@@ -2,8 +2,11 @@
 #include "core/facade/prescriptions/drug.h"
 #include "server/call.h"
 
-// What is still to be sent of some records, and what their receivers have: the rules of the outbox and of "To send". It shows one moment: whoever has written
-// something makes a new one.
+// A prescription leaves as the medication list has its drugs, or not at all. What is asked for stays on "To send" until something later gives the drug as it is taken.
+// Whoever makes the list and what is out there differ reads what can still be dispensed.
+//
+// The rest says what that means when messages cross, clocks differ and forms are corrected. A ledger tells of some records what is still to be sent, and what their
+// receivers have. It shows one moment: whoever has written something makes a new one.
 //
 // A MESSAGE brings one record, such as a form, to one receiver, and TELLS the drugs on its LINES, by their ENTRIES in the medication list. A new dosage is a new
 // entry; a drug has the number of its first one.
@@ -131,8 +134,6 @@ public:
     // anyway: that can still be renewed.
     bool IsStillOpen(const Line &line) const { return IsLeft(line) && !IsGivenAnyway(line); }
     bool IsGivenAnyway(const Line &line) const { return IsLeft(line) && line.isOutdated && GivenSo(line.drug); }
-    // For who may read all of that; GivenDrugs says it to others.
-    QStringList StillOpen(DataRowID record) const { return Names(record, [this](const Line &line) { return IsStillOpen(line) ? line.now.DisplayName() : QString(); }); }
 
     // The outbox
     bool Replaces(const Message &next, const Message &former) const;    // so only one of them is to leave

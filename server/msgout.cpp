@@ -3,7 +3,6 @@
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/documenttracking.h"
 #include "server/areas/prescriptions/prescriptions.h"
-#include "server/givendrugs.h"
 #include "server/messagenetwork.h"
 #include "server/people.h"
 
@@ -166,63 +165,11 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     return id;
 }
 
-Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave)
+Sent GetSentVersions(Call &call, DataRowID row, int version, bool &mayLeave)
 {
-    Store &store = call.store;
-    Recordset sent = store.Empty("SELECT s.MsgOutID, s.Version, s.MsgCreated, m.AckRecv, m.Canceled, 0 AS CalledBack:bool, 0 AS MayBeHeld:bool, 0 AS MaySend:bool, "
-                                 "0 AS WaitsFor:int, '' AS SentSince:memo, '' AS Refusal:memo, '' AS SentEntries:memo, '' AS OutdatedEntries:memo, "
-                                 "'' AS NeededEntries:memo, '' AS Open:memo, '' AS Given:memo, 0 AS KnowsPaper:bool, '' AS Missing:memo, '' AS GivenSo:memo, "
-                                 "'' AS ToSend:memo, 0 AS CanBePutRight:bool, "
-                                 "'' AS Former:memo, '' AS ToBeCorrected:memo, '' AS OnPaper:memo, '' AS ToTelephone:memo "
-                                 "FROM SentVersion s JOIN MessageOut m ON 1 = 1");
-    const UserID owner = DataRows(call).OwnerIfVisible(row);
-    if (!owner)
-        return sent;
-    const Ledger ledger(store, {row});
+    const Ledger ledger(call.store, {row});
     mayLeave = ledger.Last([](const auto &each) { return each.state == Ledger::Waits || each.state == Ledger::MayStillLeave; });
-    const QString refusal = ledger.Refusal(row), elsewhere = ledger.InAnother(row).join(", "),
-                  since = refusal.isEmpty() && elsewhere.isEmpty() ? ledger.GivesAgain(row).join(", ") : elsewhere;
-    const GivenDrugs given(ledger, GivenDrugs::SeenBy(call, ledger, row), row);
-    // No list names the drugs of what was canceled there.
-    const Ledger::Message *const last = ledger.Last([&](const auto &each) { return each.record == row; });
-    const MedicationList *const list = last && last->state == Ledger::CalledBack && !ledger.IsToSend(row)
-                                           ? MedicationListOf(store.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {row}).toInt()) : nullptr;
-    QStringList missing, present, toSend;
-    for (const Ledger::Line &line : list ? ledger.records.value(row).lines : QList<Ledger::Line>()) {
-        const Recordset sent = SentDrug(call, *list, DataRowID(line.entry));
-        missing << sent.Text("Missing");
-        present << sent.Text("GivenSo");
-        toSend << sent.Text("ToSend").split(',');
-    }
-    for (QStringList *const each : {&missing, &present, &toSend}) {
-        each->removeAll(QString());
-        each->sort();
-        each->removeDuplicates();
-    }
-    const bool isSent = ledger.Sent(row);
-    const auto entries = [&](const std::function<bool(const Ledger::Line &)> &that) {
-        return ledger.Names(row, [&](const Ledger::Line &line) { return that(line) ? QString::number(line.entry) : QString(); }).join(',');
-    };
-    const QVariantList record = QVariantList{ledger.IsToSend(row) ? owner.value : 0, since, refusal, entries([&](const auto &line) { return ledger.IsInAnother(line); }),
-                                             entries(&Ledger::Line::isOutdated), entries([&](const auto &line) { return isSent && given.IsNeeded(line); }),
-                                             given.StillOpen().join(", "), given.GivenAnyway().join(", "), list && list->forms, missing.join(", "),
-                                             present.join(", "), toSend.join(','), given.CanBePutRight()}
-                                + given.FormerOfAll().Lines();
-    // The receiver may have got a former one that is still to be called back.
-    const auto mayBeHeld = [&](const Ledger::Message &next) {
-        return next.state == Ledger::Waits && std::ranges::any_of(ledger.messages, [&](const auto &each) {
-            return each.id < next.id && each.state == Ledger::MayStillLeave && ledger.Replaces(next, each);
-        });
-    };
-    for (const Ledger::Message &each : ledger.messages)
-        if (each.record == row && each.state != Ledger::Refused)      // what the receiver has refused is with nobody
-            sent.AddRow(QVariantList{each.id, each.version, QVariant::fromValue(each.created), each.left.IsEmpty() ? QVariant() : QVariant::fromValue(each.left),
-                                     each.IsCanceled(), each.state == Ledger::CalledBack, mayBeHeld(each), false} + record);
-    if (sent.IsEmpty())
-        sent.AddRow(QVariantList(8) + record);
-    sent.First();
-    sent.Set("MaySend", call.MaySignFor(owner));
-    return sent;
+    return SentOf(call, ledger, GivenDrugs::SeenBy(call, ledger, row), row, version);
 }
 
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known, const QString &again)

@@ -1,6 +1,7 @@
 #pragma once
 #include "core/facade/drmsgout.h"
 #include "formats/xml/xmlnode.h"
+#include "server/givendrugs.h"
 #include "server/messagenetwork.h"
 #include "server/server.h"
 
@@ -25,7 +26,7 @@ int WriteMessage(Call &call, const Outgoing &message);  // with envelope and hea
 enum class WithoutEID { LeftOut, Listed };
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID = WithoutEID::LeftOut);
 
-Recordset GetSentVersions(Call &call, DataRowID row, bool &mayLeave);        // a message of it does, or one with its drugs
+Sent GetSentVersions(Call &call, DataRowID row, int version, bool &mayLeave);        // a message of it does, or one with its drugs
 int SendVersion(Call &call, DataRowID row, int version, const Outgoing &message, int known = -1, const QString &again = {});
 void SetToSend(Call &call, DataRowID row, const QString &description);
 
@@ -50,16 +51,22 @@ public:
         call.Commit();
     }
     // Open to everybody: the record header shows the sent versions.
-    Recordset GetSentVersions(const Ticket &ticket, DataRowID row) override
+    Sent GetSentVersions(const Ticket &ticket, DataRowID row, int version) override
     {
         bool mayLeave = false;
         const auto read = [&] {
             Call call(this->store, ticket, 0);
-            return ::GetSentVersions(call, row, mayLeave);
+            return ::GetSentVersions(call, row, version, mayLeave);
         };
-        if (Recordset sent = read(); !mayLeave)
+        if (const Sent sent = read(); !mayLeave)
             return sent;
         SendMessages(this->store);          // the network may have fetched it since somebody has looked into the folder
         return read();
+    }
+    SentDrug GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside, bool isChanged) override
+    {
+        SendMessages(this->store);
+        Call call(this->store, ticket, 0);
+        return FindSentDrug(call, drug, beside, isChanged);
     }
 };

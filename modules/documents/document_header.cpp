@@ -160,7 +160,7 @@ void TDocHeader::ShowSentStatus(const Sent &sent)
 
 QString TDocHeader::StatusText(const Sent &sent)
 {
-    return sent.Text(tr("This document has been sent.")) + ' ' + DateTimeToShortString(sent.time);
+    return StateText(sent, tr("This document has been sent.")) + ' ' + DateTimeToShortString(sent.time);
 }
 
 QString TDocHeader::EvaluationLines(const QString &validated, const QString &priority) const

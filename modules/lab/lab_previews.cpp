@@ -58,7 +58,7 @@ void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich 
     if (order.lab)
         preview.AddTextRow(tr("To:"), isView ? order.lab->Lines() : order.lab->Text());
     if (const Sent sent = GetSent(order.id, order.version); sent.state >= Sent::formerVersion)
-        preview.AddTextRow(tr("Sent:"), sent.Text(tr("This order has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');
+        preview.AddTextRow(tr("Sent:"), StateText(sent, tr("This order has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');
     preview.AddTextRow(tr("Order Id:"), QString::number(order.id.value));
     preview.AddTextRow(tr("Priority:"), order.IsUrgent() ? tr("Urgent") : tr("Routine"));
     AddUnlessEmpty(preview, tr("Requested sample time"), FormatSampleTime(order.requestedSampleTime));

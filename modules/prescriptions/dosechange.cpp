@@ -1,8 +1,8 @@
 #include "modules/prescriptions/dosechange.h"
 #include "controls/layout.h"
+#include "frames/drugnews.h"
 #include "modules/prescriptions/common.h"
 #include "modules/prescriptions/dosagefields.h"
-#include "modules/prescriptions/drugnews.h"
 
 DoseChangeFrame::DoseChangeFrame(QWidget *parent, int help)
     : OfModule(parent, tr("Change dosage")), lblName(ui::MakeField<QLabel>("lblName")),
@@ -52,8 +52,8 @@ bool DoseChangeFrame::Save()
     PostDataRowNew(Module().SaveDoseChange(entry, dataRowID, former.Int("Version")));
     PostDataRowUpdated(dataRowID);
     DataSaved();
-    DrugNews told(Module());
-    told.AddChanged(KnownOfRow<PrescEntry>(former));
+    DrugNews told;
+    told.AddChanged(dataRowID, KnownOfRow<PrescEntry>(former).DisplayName());
     told.Show();
     return true;
 }

@@ -2,8 +2,8 @@
 #include "controls/lists/treelist.h"
 #include "controls/recordheader.h"
 #include "core/session/together.h"
+#include "frames/drugnews.h"
 #include "modules/prescriptions/cautions.h"
-#include "modules/prescriptions/drugnews.h"
 #include "modules/prescriptions/drugsearch.h"
 #include "modules/prescriptions/printdialog.h"
 
@@ -215,8 +215,8 @@ DateTime DrugsEditor::GivenBeside(const DrugLine &line) const
     // Nothing tells that a drug without a form was printed, but whoever renews it writes a new entry.
     if (!Module().IsForm(stored_) && line.Taken->id != line.Listed.id && line.Taken->IsTakenLike(line.Listed))
         return Now();
-    const Recordset sent = Module().GetSentDrug(line.Taken->id, dataRowID);
-    return GivesMore(line, sent.Int("VersionThere")) ? sent.Date("GivenBeside") : DateTime();
+    const SentDrug sent = GetSentDrug(line.Taken->id, dataRowID);
+    return GivesMore(line, sent.versionThere) ? sent.givenBeside : DateTime();
 }
 
 bool DrugsEditor::MayLeaveTwice(const QList<DrugLine *> &lines)
@@ -275,7 +275,7 @@ bool DrugsEditor::Save()
     const bool isStored = IsAsStored();
     QList<DrugNews::Drug> given;
     const auto give = [&](const PrescEntry &drug, bool isChanged) {
-        given << DrugNews::Drug(drug, Module().GetSentDrug(drug.id, dataRowID).Bool("CalledBack"), isChanged);
+        given << DrugNews::Drug{drug.id, drug.DisplayName(), GetSentDrug(drug.id, dataRowID).isCalledBack, isChanged};
     };
     for (const PrescEntry &drug : TakenOff())
         give(drug, std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Taken && line->Taken->id == drug.id; }));
@@ -288,12 +288,14 @@ bool DrugsEditor::Save()
         StoreAfterPrinting(IsPrinted(), [this] { Store(); });
         DataSaved();
     }
-    if (outputs_->Sends() && !Module().MayLeaveTwice(GetSent(dataRowID)))       // only what is stored tells it of the drugs and dosages that leave
+    const Sent stored = outputs_->Sends() ? GetSent(dataRowID) : Sent();         // only what is stored tells it of the drugs and dosages that leave
+    if (!Module().MayLeaveTwice(stored))
         outputs_->Propose(outputs_->cbSend, false);
+    again_ = stored.sentSince;
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
-    DrugNews told(Module());
+    DrugNews told;
     if (isCorrected && isTyped)
-        told.AddChanged(opened);
+        told.AddChanged(opened.id, opened.DisplayName());
     else if (isCorrected && !isAsked)
         told.AddUnsent(outputs_->OutBox());
     const Sent own = given.isEmpty() ? Sent() : outputs_->OutBox();

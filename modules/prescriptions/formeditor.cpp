@@ -65,7 +65,8 @@ void FormEditor::AddStoredLines()
 {
     const bool isForm = Module().IsForm(stored_);
     if (isForm)
-        needed_ = ShowSent(sentNoticeKind).neededEntries;
+        for (const Sent::Line &line : ShowSent(sentNoticeKind).lines)
+            needed_ << (line.isNeeded ? line.entry : DataRowID());
     if (!LoadLines(stored_, -1, isForm ? loFormLine : loEntry) && closesWithoutDrug)
         CloseFrame();
 }

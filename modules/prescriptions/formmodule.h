@@ -20,7 +20,6 @@ public:
     {
         Ask(&Interface::DiscontinuePrescription, id, version, GetParty()->workFor.userID, GetParty()->GetDate(), comment);
     }
-    Recordset GetSentDrug(DataRowID drug, DataRowID beside, bool isChanged) override { return Ask(&Interface::GetSentDrug, drug, beside, isChanged); }
 
 protected:
     using MedicationModule::MedicationModule;

@@ -3,6 +3,7 @@
 #include "core/facade/levels.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/together.h"
+#include "frames/drugnews.h"
 #include "frames/rowcommand.h"
 #include "modules/prescriptions/formeditor.h"
 
@@ -72,9 +73,14 @@ bool FormEditor::AskForOutput()
 // What is typed here gets onto the medication list first. But a drug that another form has told leaves in no dosage.
 QString FormEditor::Refusal(const Sent &sent) const
 {
-    const bool isElsewhere = std::ranges::any_of(lines_, [&](const DrugLine *line) { return sent.sentEntries.contains(line->Listed.id); });
-    const bool isOutdated = std::ranges::any_of(lines_, [&](const DrugLine *line) { return sent.outdatedEntries.contains(line->Listed.id) && !IsTyped(*line); });
-    const QString way = isElsewhere && sent.howItLeaves.isEmpty() ? tr("Correct the other one if the pharmacy has to know of the change.") : sent.howItLeaves;
+    bool isElsewhere = false, isOutdated = false;
+    for (const DrugLine *const line : lines_)
+        for (const Sent::Line &told : sent.lines)
+            if (told.entry == line->Listed.id) {
+                isElsewhere |= told.isInAnother;
+                isOutdated |= told.isOutdated && !IsTyped(*line);
+            }
+    const QString way = sent.canBePutRight ? DrugNews::HowItLeaves() : isElsewhere ? tr("Correct the other one if the pharmacy has to know of the change.") : QString();
     return isElsewhere || isOutdated ? (sent.refusal + "\r\n" + way).trimmed() : QString();
 }
 

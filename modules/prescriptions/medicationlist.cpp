@@ -3,10 +3,9 @@
 #include "controls/richtext/richpreview.h"
 #include "core/base/momenttext.h"
 #include "core/session/registrations.h"
-#include "frames/outputs.h"
+#include "frames/drugnews.h"
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
-#include "modules/prescriptions/drugnews.h"
 
 MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList,
                                        const MedicationListRules &rules)
@@ -129,6 +128,20 @@ void MedicationOverview::Edit()
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
 }
 
+namespace {
+QList<DrugNews::DeletedLine> LinesOf(const RecordRows &form)
+{
+    const QString way = form.Text("DeliveryType");
+    const bool wasTelephoned = form.HasField(u"Done") && form.Bool("Done");           // then the server knows what was read out
+    QList<DrugNews::DeletedLine> lines;
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
+        const bool isValid = !line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate();
+        lines << DrugNews::DeletedLine{line.entry, line.DisplayName(), isValid && way == "P", isValid && way == "T" && !(wasTelephoned && line.entry)};
+    }
+    return lines;
+}
+}
+
 // The form stays when its drug is deleted, and the new dosage on the list when its form is.
 void MedicationOverview::Delete()
 {
@@ -137,10 +150,14 @@ void MedicationOverview::Delete()
         if (row->kind == "A")
             NeedTaken(*row);
     LinesOverview::Delete();
-    DrugNews told(Module());
-    for (const DataRow &row : chosen)
-        if (const RecordRows record = Module().GetRow(row.id); record.Bool("Deleted"))
-            Module().IsForm(record) ? told.AddDeleted(record) : told.AddChanged(KnownOfRow<PrescEntry>(record));
+    DrugNews told;
+    for (const DataRow &row : chosen) {
+        const RecordRows record = Module().GetRow(row.id);
+        if (record.Bool("Deleted") && Module().IsForm(record))
+            told.AddDeleted(row.id, LinesOf(record));
+        else if (record.Bool("Deleted"))
+            told.AddChanged(row.id, KnownOfRow<PrescEntry>(record).DisplayName());
+    }
     told.Show();
 }
 
@@ -163,8 +180,8 @@ void MedicationOverview::DiscontinueDrug()
     PostDataRowNew();                           // first, because a listener that hears of a new row takes the entry for a current one
     PostDataRowUpdated(row.id);
     Refresh();
-    DrugNews told(Module());
-    told.AddChanged(KnownOfRow<PrescEntry>(Module().GetRow(row.id)));
+    DrugNews told;
+    told.AddChanged(row.id, KnownOfRow<PrescEntry>(Module().GetRow(row.id)).DisplayName());
     told.Show();
 }
 

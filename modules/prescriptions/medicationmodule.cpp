@@ -4,7 +4,7 @@
 #include "controls/style.h"
 #include "core/base/clinicforms.h"
 #include "core/facade/errors.h"
-#include "frames/outputs.h"
+#include "frames/drugnews.h"
 #include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/record/printedrows.h"
@@ -146,7 +146,7 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
         return SendRow(id);
     const Sent before = GetSent(id);
     if (queued->isFromList && !MayLeaveTwice(before)) {
-        if (const QString rest = before.WhoSends(); !rest.isEmpty())
+        if (const QString rest = DrugNews::WhoSends(before); !rest.isEmpty())
             MessageDlgDefault(rest, mtWarning, mbOK);
         return false;
     }
@@ -155,8 +155,10 @@ bool MedicationModule::ProcessDataRow(DataRowID id)
     queued->again = before.sentSince;
     if (!SendRow(id))
         return false;
-    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion && !sent.former.IsEmpty())
-        MessageDlgDefault(sent.former.Texts().join("\r\n"), mtWarning, mbOK);
+    DrugNews news;
+    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion)
+        news.AddFormer(sent.former);
+    news.Show();
     return true;
 }
 

@@ -28,7 +28,6 @@ public:
     virtual Recordset GetDosageHistory(DataRowID) { return {}; }        // all dosages of the drug that may be read; also of one that was deleted
     virtual Recordset GetFormsOfPrescription(DataRowID) { return {}; }  // of its origin: lines, the newest first
     void WriteRecord(const RecordRows &record, TfrmDataRowPreViewRich &preview, bool inView);       // the view tells more
-    virtual Recordset GetSentDrug(DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;  // what has become of it, as of IPresc
     bool WasTakenWhenNecessary(DataRowID entry, const QString &dosage);         // when its form said this dosage
     virtual Recordset GetWarnings(PatientID patient, CaseBookID caseBook) = 0;       // for PatientCautions, as the next one
     virtual Recordset GetAttentions(PatientID patient, CaseBookID caseBook) = 0;

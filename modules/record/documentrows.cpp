@@ -108,7 +108,7 @@ void AddDocumentPreviewRows(TfrmDataRowPreViewRich &preview, const DocumentRows 
     preview.AddTextRow(isTracking ? Texts::tr("Name in list:") : Texts::tr("Name:"), document.Title());
     add(AddressCaption(document.direction), AddressText(rows, kind));
     if (const Sent sent = isTracking ? Sent() : GetSent(document.id, document.version); sent.state >= Sent::formerVersion)
-        add(Texts::tr("Sent:"), sent.Text(Texts::tr("This document has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');
+        add(Texts::tr("Sent:"), StateText(sent, Texts::tr("This document has been sent")) + " (" + DateTimeToShortString(sent.time) + ')');
     add(Texts::tr("Comment:"), document.comment.trimmed());
 
     const auto addLinks = [&] {

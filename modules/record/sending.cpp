@@ -4,6 +4,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/errors.h"
 #include "core/session/framedata.h"
+#include "frames/drugnews.h"
 #include "framework/modulesettings.h"
 
 TZVCommunicationSettings TZVCommunicationSettings::Load()
@@ -52,7 +53,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
                                                                              "Read it before you send it.")
                                 : !sent.refusal.isEmpty() ? sent.refusal        // its only drug was stopped
                                                           : QCoreApplication::translate("Sending", "Datarow removed from to send list");
-            MessageDlgDefault(sent.WhoSends(has), mtWarning, mbOK);
+            MessageDlgDefault(DrugNews::WhoSends(sent, has), mtWarning, mbOK);
             return true;
         }
     } catch (const FacadeError &error) {
@@ -63,13 +64,13 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
             msgOut.SetToSend(ticket, row, description);
         const QString added = settings.confToSend && !stoodThere ? QCoreApplication::translate("Sending", "Message added to \"To send\" list.") : QString();
         // Whoever corrects what waits there, or tries to send it, has to know who does.
-        if (const QString text = version > 1 || stoodThere ? GetSent(row).WhoSends(added) : added; !text.isEmpty())
+        if (const QString text = version > 1 || stoodThere ? DrugNews::WhoSends(GetSent(row), added) : added; !text.isEmpty())
             MessageDlgDefault(text, mtInformation, mbOK);
         return true;
     } catch (const Error &refusal) {        // of this record; the user can go on with others
         const Sent sent = GetSent(row, version);
         const bool isForAll = !sent.refusal.isEmpty() || !sent.sentSince.isEmpty();         // else this receiver alone does not get it
-        MessageDlgDefault(isForAll && !(sent.open + sent.given).isEmpty() ? sent.WhoSends(refusal.Text()) : refusal.Text(), mtWarning, mbOK);
+        MessageDlgDefault(isForAll && !(sent.open + sent.given).isEmpty() ? DrugNews::WhoSends(sent, refusal.Text()) : refusal.Text(), mtWarning, mbOK);
         return false;
     }
     PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
@@ -77,7 +78,7 @@ bool SendCommunicationMessage(IDRMsgOut &msgOut, const Recordset &record, const 
     if (sent.mayBeHeld)
         MessageDlgDefault(QCoreApplication::translate("Sending", "The message folder does not answer. The former message is called back as soon as it does. "
                                                                  "If it has been sent already, what is new waits on the \"To send\" list."), mtWarning, mbOK);
-    else if (const QString text = sent.Text(QCoreApplication::translate("Sending", "Message has been sent.")); settings.confOutBox && !text.isEmpty())
+    else if (const QString text = StateText(sent, QCoreApplication::translate("Sending", "Message has been sent.")); settings.confOutBox && !text.isEmpty())
         MessageDlgDefault(text, mtInformation, mbOK);
     return true;
 }

@@ -2,8 +2,8 @@
 #include "controls/lists/treelist.h"
 #include "core/base/dates.h"
 #include "core/base/resources.h"
+#include "frames/drugnews.h"
 #include "modules/journal/keywordedit.h"
-#include "modules/prescriptions/drugnews.h"
 #include "server/loader.h"
 #include "server/statementcount.h"
 #include "tests/modules/planner/bookingdesk.h"
@@ -153,7 +153,7 @@ private slots:
         auto &drugs = static_cast<MedicationModule &>(*client->GetActiveContainer()->GetParty()->FindModule(miPrescription));
         const PrescEntry drug = *FindIn(drugs.ReadList(), DataRowID(1101), &PrescEntry::id);
         const Answers told;
-        const auto ask = [&] { return Statements([&] { DrugNews(drugs).AddChanged(drug), GetSent(DataRowID(1104)); }); };
+        const auto ask = [&] { return Statements([&] { DrugNews().AddChanged(drug.id, drug.DisplayName()), GetSent(DataRowID(1104)); }); };
         const auto write = [&] {
             client.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, PrescDataRowID) VALUES (?, 1, 1, 'Warprov', 1101)",
                               {client.clinic.Add(rcPrescSVForm, {{"DeliveryType", "P"}}, 516)});

@@ -344,7 +344,8 @@ private slots:
             outbox.TreeList->SetSelectedRow(1);
             const Answers answers{mrYes};
             QVERIFY(Trigger(outbox, "ToolButtonCancel") && !desk.network.Waiting());
-            QCOMPARE(answers.texts.sliced(1), QStringList({QString("Ozols, Jānis:\r\n") + told + "\r\nNo valid prescription of Kardprov 25 mg in the present dosage is known.\r\nIf it was printed, the paper can still be dispensed."}));
+            QCOMPARE(answers.texts.sliced(1), QStringList({QString("Ozols, Jānis:\r\n") + told + "\r\nIf the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"
+                                                                               "No valid prescription of Kardprov 25 mg in the present dosage is known."}));
         }
     }
 

@@ -569,7 +569,7 @@ private slots:
             const int message = office.Prescribe(forms, office.Add(entries, entry, 515));
             office.network.Fetch();
             const DataRowID sent(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
-            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Text("Former"), isDaily ? "Kodprov (2024-06-15, Apoteket Norr, 1x1 when necessary)" : "");
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).former.there.join('\n'), isDaily ? "Kodprov (2024-06-15, Apoteket Norr, 1x1 when necessary)" : "");
         }
 
         // Nor is it another dose when the list has got the words since.
@@ -581,7 +581,7 @@ private slots:
             row.Set("Dosage", TellWhenNecessary("1x1", true));
             rows.Save(type, row);
         });
-        const auto former = [&] { return CoPrescSV::CreateRemote("localhost")->GetSentDrug(office.anna, worded).Text("Former"); };
+        const auto former = [&] { return office.sender->GetSentDrug(office.anna, worded).former.there.join('\n'); };
         QCOMPARE(former(), "");
 
         // Whoever telephones the pharmacy says it, though the short dosage of the form leaves it out.
@@ -660,7 +660,7 @@ private slots:
                     office.Today();
                     SetNow(Now().AddMinutes(1));
                 }
-                QCOMPARE(office.sender->GetSentVersions(office.anna, renewal).Text("SentSince"), leavesFirst ? "" : "Kodprov, Penprov");
+                QCOMPARE(office.sender->GetSentVersions(office.anna, renewal).sentSince, leavesFirst ? "" : "Kodprov, Penprov");
             }
     }
 
@@ -709,7 +709,7 @@ private slots:
                 QVERIFY(office.network.SetSilent(true));
                 const DataRowID renewal = forms ? office.WriteForm(forms, drug) : office.Add(entries, {{"Name", "Penprov"}, {"ChangesDataRowID", drug.value}}, 515);
                 office.sender->SetToSend(office.anna, renewal, "Not sent yet");
-                const auto since = [&] { return office.sender->GetSentVersions(office.anna, renewal).Text("SentSince"); };
+                const auto since = [&] { return office.sender->GetSentVersions(office.anna, renewal).sentSince; };
                 QCOMPARE(since(), "");
                 if (isTakenOff)
                     office.sender->SetToSend(office.anna, renewal, {});
@@ -734,7 +734,7 @@ private slots:
     {
         Office office;
         const DataRowID drug = office.Add(rcPresc, {{"Name", "Penprov"}}, 515);
-        const auto sentSince = [&] { return office.sender->GetSentVersions(office.anna, drug).Text("SentSince"); };
+        const auto sentSince = [&] { return office.sender->GetSentVersions(office.anna, drug).sentSince; };
         const auto send = [&](DataRowID entry) {
             office.Prescribe(0, entry);
             QVERIFY(!office.network.Fetch().isEmpty());
@@ -743,7 +743,7 @@ private slots:
         send(drug);
         const DataRowID next = office.Add(rcPresc, {{"Name", "Penprov"}, {"ChangesDataRowID", drug.value}}, 515);
         send(next);
-        QCOMPARE(office.sender->GetSentVersions(office.anna, drug).Text("Refusal"), "Penprov has another form, strength or dosage now. The prescription is not sent.");
+        QCOMPARE(office.sender->GetSentVersions(office.anna, drug).refusal, "Penprov has another form, strength or dosage now. The prescription is not sent.");
         office.Change(rcPresc, next, [&](DataRows &rows, const RecordClass &type, Recordset &) { rows.Delete(type, next, 1); });
         QCOMPARE(sentSince(), "");
         send(drug);
@@ -969,7 +969,7 @@ private slots:
             office.Prescribe(forms, drug);
             office.Add(entries, {{"Name", "Penprov"}, {"Dosage", "1x2"}, {"ChangesDataRowID", drug.value}}, 515);
             const DataRowID sent(office.Value("SELECT MAX(DataRowID) FROM SentVersion").toInt());
-            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).Bool("CanBePutRight"), forms != 0);
+            QCOMPARE(office.sender->GetSentVersions(office.anna, sent).canBePutRight, forms != 0);
         }
     }
 
@@ -995,9 +995,6 @@ private slots:
             SetNow(Now().AddMinutes(-5));           // at a desk whose clock is behind
             const int correction = send(first);
             QCOMPARE(office.network.Waiting(), 2);
-            Recordset sent = office.sender->GetSentVersions(office.anna, record(first));
-            sent.Last();
-            QCOMPARE(sent.Int("MsgOutID"), correction);
             QVERIFY(take(renewal));
             QCOMPARE(office.network.Waiting(), 1);
             QVERIFY(take(correction) && office.messages->GetOwnRowsToSend(office.anna).IsEmpty());
@@ -1027,7 +1024,7 @@ private slots:
             for (const bool hasLeft : {false, true}) {
                 QCOMPARE(!hasLeft || !office.network.Fetch().isEmpty(), true);
                 office.Today();
-                QCOMPARE(office.sender->GetSentVersions(office.anna, record(first)).Text("SentSince"), "");
+                QCOMPARE(office.sender->GetSentVersions(office.anna, record(first)).sentSince, "");
             }
 
             // At a pharmacy that did not have it yet a form is no correction: the renewal that waits has nothing to tell any more.
@@ -1057,8 +1054,8 @@ private slots:
         QVERIFY(office.SendRecord(drug, Office::MessageType(0)) > first);
         office.network.Fetch();
         office.Today();
-        const Recordset sent = CoPresc::CreateRemote("localhost")->GetSentDrug(office.anna, drug);
-        QVERIFY(sent.Date("GivenBeside") >= ::Today());
+        const SentDrug sent = office.sender->GetSentDrug(office.anna, drug);
+        QVERIFY(sent.givenBeside >= ::Today());
     }
 
     // Who stops a drug or changes its dosage telephones the pharmacy, or does not.
@@ -1169,11 +1166,9 @@ private slots:
                     }
                 }
                 const auto ask = [&](const Ticket &ticket) {
-                    const Recordset sent = entries == rcPresc ? CoPresc::CreateRemote("localhost")->GetSentDrug(ticket, drug)
-                                           : entries == rcPrescSV ? CoPrescSV::CreateRemote("localhost")->GetSentDrug(ticket, drug)
-                                                                  : CoPrescDk::CreateRemote("localhost")->GetSentDrug(ticket, drug);
-                    return QString((sent.Text("Former") + sent.Text("ToBeCorrected")).startsWith("Penprov") ? "F" : "") + (sent.Date("GivenBeside").IsEmpty() ? "" : "B") + (sent.Bool("MayStillLeave") ? "M" : "")
-                           + (sent.Bool("CalledBack") ? "C" : "") + (sent.Text("OnPaper").isEmpty() ? "" : "P") + QString("S").repeated(sent.Text("ToSend").split(',', Qt::SkipEmptyParts).size());
+                    const SentDrug sent = office.sender->GetSentDrug(ticket, drug);
+                    return QString((sent.former.there + sent.former.toBeCorrected).isEmpty() ? "" : "F") + (sent.givenBeside.IsEmpty() ? "" : "B") + (sent.mayStillLeave ? "M" : "")
+                           + (sent.isCalledBack ? "C" : "") + (sent.former.onPaper.isEmpty() ? "" : "P") + QString("S").repeated(sent.toSend.size());
                 };
                 const QString due = QString(answer).section('|', forms ? 0 : -1, forms ? 0 : -1);
                 QVERIFY2(!answer || ask(office.anna) == due, qPrintable(QString("%1 %2: %3 in place of %4").arg(entries).arg(steps, ask(office.anna), due)));
@@ -1184,8 +1179,7 @@ private slots:
                 QVERIFY2(!expected || (forms ? listed.join('|') == expected : listed.size() < 2 && QString(expected).split('|').contains(listed.value(0))),
                          qPrintable(QString("%1 %2: %3").arg(entries).arg(steps, listed.join('|'))));
                 if (former)
-                    QCOMPARE(steps + office.sender->GetSentVersions(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt()))
-                                         .Text("Former").section(" (", 0, 0), steps + QString(former));
+                    QCOMPARE(steps + office.sender->GetSentVersions(office.anna, DataRowID(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {last}).toInt())).former.there.join('\n').section(" (", 0, 0), steps + QString(former));
                 office.Run("UPDATE DataRow SET Private = 1, UnitID = 3, OwnerID = 12 WHERE PatientID = 515");
                 QCOMPARE(ask(office.Open(13, 4)), "");          // another unit may not read it
                 QVERIFY(!office.network.IsSilent() || office.network.SetSilent(false));
@@ -1357,8 +1351,7 @@ private slots:
                 const DataRowID drug = office.Add(entries, {{"Name", "Penprov"}}, 515), other = office.Add(entries, {{"Name", "Kodprov"}}, 515);
                 const auto mayBeHeld = [&](int message) {
                     const DataRowID told(office.Value("SELECT DataRowID FROM SentVersion WHERE MsgOutID = ?", {message}).toInt());
-                    Recordset sent = office.sender->GetSentVersions(office.anna, told);
-                    return sent.Locate("MsgOutID", message) && sent.Bool("MayBeHeld");
+                    return office.sender->GetSentVersions(office.anna, told).mayBeHeld;
                 };
                 if (!isWritten)
                     QVERIFY(office.network.SetSilent(true));

@@ -133,9 +133,9 @@ private slots:
         const DataRowID row = records->SaveDataRows(anna, rows);
         sender->SetToSend(anna, row, "Document to City Clinic");
         sender->SetToSend(anna, row, "Document to Smyth");
-        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 12);
+        QCOMPARE(sender->GetSentVersions(anna, row).waitsFor.value, 12);
         QCOMPARE(clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = ?", {row}).toString(), "Document to Smyth");
-        QCOMPARE(sender->GetSentVersions(olof, row).Int("WaitsFor"), 0);       // the casebook is private to units
+        QCOMPARE(sender->GetSentVersions(olof, row).waitsFor.value, 0);       // the casebook is private to units
         QCOMPARE(ErrorOf([&] { sender->SetToSend(olof, row, "Mine"); }), 15);
 
         const ZRKMessage::TXMLZRKMessage document = NewZRKMessage();
@@ -146,27 +146,27 @@ private slots:
         QCOMPARE(ErrorOf([&] { send(anna, PatientID(514)); }), erMessageTypeNotFound);
         QCOMPARE(ErrorOf([&] { send(clinic.Login("bo"), PatientID(4711)); }), erMustBeSentByOwner);
         const int message = send(anna, PatientID(4711));
-        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 0);
-        QCOMPARE(sender->GetSentVersions(anna, row).Int("Version"), 1);
-        QCOMPARE(sender->GetSentVersions(anna, row).Date("MsgCreated"), Now());
+        QCOMPARE(sender->GetSentVersions(anna, row).waitsFor.value, 0);
+        QCOMPARE(sender->GetSentVersions(anna, row, 1).state, Sent::thisVersion);
+        QCOMPARE(sender->GetSentVersions(anna, row).time, Now());
         // Each editor says what is still to be sent, also for who may not open the module that answers here.
         clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, ?)", {miPresc});
         const Ticket bo = clinic.Login("bo");
         sender->SetToSend(bo, row, "Not sent yet");
-        QVERIFY(sender->GetSentVersions(anna, row).Bool("MaySend") && !sender->GetSentVersions(bo, row).Bool("MaySend"));
+        QVERIFY(sender->GetSentVersions(anna, row).maySend && !sender->GetSentVersions(bo, row).maySend);
         QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, {}); }), erMustBeSentByOwner);
         sender->SetToSend(anna, row, {});
-        const Recordset calledBack = sender->GetSentVersions(anna, row);
-        QVERIFY(calledBack.Int("WaitsFor") == 0 && calledBack.Bool("CalledBack"));
+        const Sent calledBack = sender->GetSentVersions(anna, row);
+        QVERIFY(calledBack.waitsFor.value == 0 && calledBack.isCalledBack);
         // It can leave after all, and be taken back again, though it stands on no list.
         CoCommunication::CreateRemote("localhost")->RestoreOutMessage(anna, message);
-        QVERIFY(sender->GetSentVersions(anna, row).Bool("MaySend") && !sender->GetSentVersions(bo, row).Bool("MaySend"));
+        QVERIFY(sender->GetSentVersions(anna, row).maySend && !sender->GetSentVersions(bo, row).maySend);
         QCOMPARE(ErrorOf([&] { sender->SetToSend(bo, row, {}); }), erMustBeSentByOwner);
-        QVERIFY(!sender->GetSentVersions(anna, row).Bool("CalledBack"));
+        QVERIFY(!sender->GetSentVersions(anna, row).isCalledBack);
         sender->SetToSend(anna, row, {});
-        QVERIFY(sender->GetSentVersions(anna, row).Bool("CalledBack"));
+        QVERIFY(sender->GetSentVersions(anna, row).isCalledBack);
         clinic.Run("UPDATE MessageOut SET Canceled = 0, AppAckError = 1");          // the receiver has refused it
-        QVERIFY(sender->GetSentVersions(anna, row).IsNull("Version"));
+        QCOMPARE(sender->GetSentVersions(anna, row).state, Sent::never);
     }
 
     void aQueuedRecordIsSentOnce()
@@ -185,7 +185,7 @@ private slots:
         // What fails leaves it waiting.
         QCOMPARE(ErrorOf([&] { send(bo, 1); }), erMustBeSentByOwner);
         QCOMPARE(send(anna, 2), 0);                 // not the version that waits
-        QCOMPARE(sender->GetSentVersions(anna, row).Int("WaitsFor"), 12);
+        QCOMPARE(sender->GetSentVersions(anna, row).waitsFor.value, 12);
 
         int sent = -1;
         if (!WhileAnotherWrites(clinic, siv, miDocument, [&](Call &call) { SetToSend(call, row, {}); }, [&] { sent = send(anna, 1); })) {

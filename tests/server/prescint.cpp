@@ -44,7 +44,7 @@ Operations All()
                &P::GetCurrentPrescriptions, &P::SavePrescription, &P::SignPrescription, &P::CancelPrescription, &P::ChangeDosage,
                &P::GetPatientDiagnoses, &P::GetWarnings, &P::GetAttentions, &P::GetTemplateLists,
                &P::GetTemplateList, &P::NewTemplateList, &P::SaveTemplateList, &P::DeleteTemplateList, &P::GetTemplateItems, &P::GetTemplateItem,
-               &P::NewTemplateItem, &P::SaveTemplateItem, &P::DeleteTemplateItem, &P::GetSentDrug, &IDRMsgOut::SendVersion);
+               &P::NewTemplateItem, &P::SaveTemplateItem, &P::DeleteTemplateItem, &IDRMsgOut::SendVersion);
     return all;
 }
 }

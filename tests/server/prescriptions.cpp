@@ -48,7 +48,7 @@ Operations All()
                &P::GetFormsOfPrescription, &P::GetPatientAttributes, &P::SavePatientAttributes, &P::GetSendSettings,
                &P::NewTemplateItem, &P::GetTemplateItem, &P::GetTemplateListItems, &P::SaveTemplateItem, &P::GetTemplateLists,
                &P::DeleteTemplateItem, &P::NewTemplateList, &P::GetTemplateList, &P::SaveTemplateList, &P::DeleteTemplateList, &P::CheckPassword,
-               &P::GetLoginNames, &P::NeedMaySign, &P::GetSentDrug, &IDRMsgOut::SendVersion);
+               &P::GetLoginNames, &P::NeedMaySign, &IDRMsgOut::SendVersion);
     all.Add<A>(miAidProvisions, &A::GetAid, &A::NewAid, &A::GetAidList, &A::SaveAid, &A::SignAid, &A::GetAidVersion, &A::GetAidMiniList,
                &A::SearchArticlesByName, &A::SearchArticlesByArticleNo, &A::SearchArticlesByGroupCode, &A::GetRegisters, &A::GetPatientInfo,
                &A::GetSendSettings, &IDRMsgOut::SendVersion);

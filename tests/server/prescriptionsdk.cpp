@@ -39,7 +39,7 @@ Operations All()
                &P::GetCurrentPrescriptions, &P::SavePrescription, &P::DiscontinuePrescription, &P::ChangeDosage, &P::SignPrescription,
                &P::IsPrescription, &P::GetDoseChanges, &P::GetWarnings, &P::GetAttentions, &P::NewPrescriptionSet, &P::GetPrescriptionSet,
                &P::GetPrescriptionFormVersion, &P::GetPrescriptionSets, &P::SavePrescriptionSet, &P::GetFormsOfPrescription,
-               &P::GetPatientPrescriptionInfo, &P::SavePatientInfo, &P::GetSendSettings, &P::GetSentDrug, &IDRMsgOut::SendVersion);
+               &P::GetPatientPrescriptionInfo, &P::SavePatientInfo, &P::GetSendSettings, &IDRMsgOut::SendVersion);
     return all;
 }
 }

@@ -49,11 +49,11 @@ struct Lists : Pharmacy {
     {
         QStringList open;
         for (Recordset rows = messages->GetOwnRowsToSend(anna); !rows.Eof(); rows.Next()) {
-            const Recordset sent = sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID"));
-            const QString given = sent.Text("Given").section(" (", 0, 0);
+            const Sent sent = sender->GetSentVersions(anna, rows.Get<DataRowID>("DataRowID"));
+            const QString given = sent.given.section(" (", 0, 0);
             QStringList texts{given.isEmpty() ? "" : given + " already", rows.Text("Open")};
             texts.removeAll("");
-            open << (!texts.isEmpty() ? texts.join("; ") : sent.Text("SentSince").isEmpty() ? "corrects" : "asks");
+            open << (!texts.isEmpty() ? texts.join("; ") : sent.sentSince.isEmpty() ? "corrects" : "asks");
         }
         return open.join(" | ");
     }
@@ -233,7 +233,7 @@ private slots:
                 break;
             case 'Z':
                 QVERIFY(clinic.network.SetSilent(!clinic.network.IsSilent()));
-                clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});          // which looks into it
+                clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {});          // which looks into it
                 break;
             case '<': SetNow(Now().AddMinutes(-5)); break;
             case 'S': clinic.Write({}, 'T', {clinic.former}); break;
@@ -279,9 +279,9 @@ private slots:
             }
         }
         QCOMPARE(clinic.ToTelephone() + "; " + clinic.ToSend(), toTelephone + "; " + toSend);
-        const Recordset drug = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
-        QCOMPARE(!(drug.Text("Former") + drug.Text("ToBeCorrected")).isEmpty(), hasFormer);
-        QCOMPARE(!drug.Text("ToTelephone").isEmpty(), (' ' + toTelephone).contains(" c"));
+        const SentDrug drug = clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {});
+        QCOMPARE(!(drug.former.there + drug.former.toBeCorrected).isEmpty(), hasFormer);
+        QCOMPARE(!drug.former.toTelephone.isEmpty(), (' ' + toTelephone).contains(" c"));
     }
 
     // As long as the pharmacy has the form he is not asked.
@@ -298,7 +298,7 @@ private slots:
         const DataRowID form = write({}, 'E');
         QVERIFY(!clinic.network.Fetch().isEmpty());
         write({}, 'T');
-        const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Text("SentSince"); };
+        const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).sentSince; };
         QCOMPARE(since(), "");
         clinic.Take(0, "1x4");
         write(form, 'E');
@@ -313,7 +313,7 @@ private slots:
             Lists clinic;
             clinic.Write({}, way, {clinic.taken[0], {}});
             clinic.Take(0, "1x4");
-            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Bool("CanBePutRight"), way == 'E');
+            QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).canBePutRight, way == 'E');
         }
     }
 
@@ -361,7 +361,7 @@ private slots:
         write({});
         clinic.Take(0, "1x4");
         write(forms[0]);
-        const auto isAsked = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], forms[1]).Date("GivenBeside").IsEmpty(); };
+        const auto isAsked = [&] { return !clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], forms[1]).givenBeside.IsEmpty(); };
         QVERIFY(isAsked());
         clinic.Write(forms[1], 'E');
         clinic.Ask("Prescription");
@@ -380,8 +380,14 @@ private slots:
             clinic.SendAndFetch();
             forms << clinic.form;
         }
-        const auto needed = [&] { return clinic.sender->GetSentVersions(clinic.anna, forms[1]).Text("NeededEntries"); };
-        const QString both = QString("%1,%2").arg(clinic.taken[0].value).arg(clinic.taken[1].value);
+        const auto needed = [&] {
+            QSet<DataRowID> entries;
+            for (const Sent::Line &line : clinic.sender->GetSentVersions(clinic.anna, forms[1]).lines)
+                if (line.isNeeded)
+                    entries << line.entry;
+            return entries;
+        };
+        const QSet<DataRowID> both(clinic.taken.begin(), clinic.taken.end());
         QCOMPARE(needed(), both);
         clinic.Take(1, "1x2");
         QCOMPARE(needed(), both);
@@ -389,7 +395,7 @@ private slots:
         clinic.Write(forms[0], 'E');
         clinic.Run("UPDATE PrescSVFormLine SET Iteration = 4 WHERE DataRowID = ? AND Version = 2", {forms[0]});
         clinic.SendAndFetch();
-        QCOMPARE(needed(), QString::number(clinic.taken[0].value));         // the other one has the new dosage now
+        QCOMPARE(needed(), QSet{clinic.taken[0]});         // the other one has the new dosage now
     }
 
     // The renewal that was to bring it is cancelled while a colleague deletes it on the older form.
@@ -430,7 +436,7 @@ private slots:
         clinic.Write({}, 'E');
         clinic.SendAndFetch();
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {older});
-        QCOMPARE(WithoutDay(clinic.sender->GetSentVersions(clinic.anna, older).Text("Former")), "Dolprov (Apoteket Norr, deleted, 1x3), Salvprov (Apoteket Norr, deleted)");
+        QCOMPARE(WithoutDay(clinic.sender->GetSentVersions(clinic.anna, older).former.there.join('\n')), "Dolprov (Apoteket Norr, deleted, 1x3), Salvprov (Apoteket Norr, deleted)");
     }
 
     // Each of them can be fetched, not only the last one. Who renews the present dosage has heard it.
@@ -439,7 +445,7 @@ private slots:
         for (const bool isDeleted : {false, true}) {
             Lists clinic;
             const auto former = [&](DataRowID beside, bool isChanged = true) {
-                return WithoutDay(clinic.drugs->GetSentDrug(clinic.Login("anna"), clinic.taken[0], beside, isChanged).Text("Former"));
+                return WithoutDay(clinic.sender->GetSentDrug(clinic.Login("anna"), clinic.taken[0], beside, isChanged).former.there.join('\n'));
             };
             const auto send = [&] {
                 clinic.Write({}, 'E', {clinic.taken[0]});
@@ -483,13 +489,13 @@ private slots:
             clinic.SendAndFetch();
             clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = NULL");
             clinic.Run("UPDATE SentVersion SET MsgCreated = ? WHERE MsgOutID = ?", {DateTime(Today().ToQDate().addMonths(-months)), clinic.message});
-            return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
+            return clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {});
         };
-        const Recordset old = wasSentBefore(30), again = wasSentBefore(12);
-        QCOMPARE(old.Text("GivenSo") + old.Text("Missing"), "Dolprov");
-        QCOMPARE(again.Text("GivenSo") + again.Text("Missing"), "Dolprov (2023-06-15, Apoteket Norr)");
+        const SentDrug old = wasSentBefore(30), again = wasSentBefore(12);
+        QCOMPARE(old.givenSo + old.missing, "Dolprov");
+        QCOMPARE(again.givenSo + again.missing, "Dolprov (2023-06-15, Apoteket Norr)");
         clinic.Take(0, "1x1");
-        QCOMPARE(WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Text("Former")), "Dolprov (Apoteket Norr, 1x3)");
+        QCOMPARE(WithoutDay(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {}).former.there.join('\n')), "Dolprov (Apoteket Norr, 1x3)");
     }
 
     void aPaperIsNamedAlsoBehindAPrescriptionThatWasDeleted()
@@ -501,7 +507,7 @@ private slots:
             clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID IN (SELECT DataRowID FROM SentVersion)");
             clinic.Write({}, 'E');
             clinic.SendAndFetch();
-            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).Text("OnPaper"), "Dolprov (2024-06-15, 1x3)");
+            QCOMPARE(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).former.onPaper.join('\n'), "Dolprov (2024-06-15, 1x3)");
         }
     }
 
@@ -513,7 +519,7 @@ private slots:
             clinic.Write({}, 'T', {clinic.taken[0]});
             if (isFormer)
                 clinic.Take(0, "1x4");
-            const auto named = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("ToTelephone")); };
+            const auto named = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, clinic.form).former.toTelephone.join('\n')); };
             for (const QString &expected : {"Dolprov (Apoteket Norr, 1x3)", ""}) {
                 clinic.Write({}, 'E', {clinic.taken[0]});
                 clinic.Send();
@@ -545,7 +551,7 @@ private slots:
             SetNow(Now().AddMinutes(1));
             clinic.Write(first, 'E', {clinic.taken[0]});
             clinic.SendAndFetch();
-            QCOMPARE(WithoutDay(clinic.sender->GetSentVersions(clinic.anna, first).Text("Former")), expected);
+            QCOMPARE(WithoutDay(clinic.sender->GetSentVersions(clinic.anna, first).former.there.join('\n')), expected);
         }
     }
 
@@ -562,8 +568,8 @@ private slots:
             if (isGiven)
                 clinic.Write({}, 'T', {clinic.taken[0]});
             const auto named = [&] {
-                const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, own);
-                return sent.Text("Missing") + sent.Text("GivenSo");
+                const SentDrug sent = clinic.sender->GetSentDrug(clinic.anna, own);
+                return sent.missing + sent.givenSo;
             };
             QCOMPARE(named().section(" (", 0, 0), "Dolprov 777 mg");
             clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID IN (?, ?)", {clinic.taken[0], clinic.form});
@@ -577,7 +583,7 @@ private slots:
         QCOMPARE(clinic.ToSend(), "Dolprov 777 mg, Lipiprov");
         clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = ?", {clinic.taken[0]});
         QCOMPARE(clinic.ToSend(), "Dolprov, Lipiprov");
-        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Open"), "Dolprov, Lipiprov");
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).open, "Dolprov, Lipiprov");
     }
 
     void aPrivateFormIsNotReadByWhoAsksBesideIt()
@@ -588,7 +594,7 @@ private slots:
         const DataRowID secret = clinic.form;
         clinic.Take(0, "1x4");
         clinic.Write({}, 'P');
-        const auto former = [&] { return clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], secret).Text("Former"); };
+        const auto former = [&] { return clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], secret).former.there.join('\n'); };
         QVERIFY(former().contains("1x3"));
         clinic.Run("UPDATE DataRow SET Private = 1, UnitID = 4, OwnerID = 15 WHERE DataRowID = ?", {secret});
         QCOMPARE(former(), "");
@@ -597,8 +603,8 @@ private slots:
     void aFormerPaperIsStillWithThePatient()
     {
         Lists clinic;
-        const auto given = [&] { return WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0]).Text("GivenSo")); };
-        const auto onPaper = [&](DataRowID beside) { return WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], beside, !beside).Text("OnPaper")); };
+        const auto given = [&] { return WithoutDay(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0]).givenSo); };
+        const auto onPaper = [&](DataRowID beside) { return WithoutDay(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], beside, !beside).former.onPaper.join('\n')); };
         clinic.Write({}, 'P');
         QCOMPARE(given(), "Dolprov (on paper)");
         clinic.Take(0, "1x4");
@@ -609,8 +615,8 @@ private slots:
         QCOMPARE(given(), "Dolprov (on paper, if that was printed)");
         clinic.Take(0, "1x3");
         QCOMPARE(given() + "; " + onPaper({}), "Dolprov (on paper); Dolprov (1x4)");           // the first one is as he takes it
-        const Recordset first = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0]);
-        QVERIFY(first.Text("Missing").isEmpty() && !first.Date("GivenBeside").IsEmpty());           // so he is asked whether to prescribe that again
+        const SentDrug first = clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0]);
+        QVERIFY(first.missing.isEmpty() && !first.givenBeside.IsEmpty());           // so he is asked whether to prescribe that again
         clinic.Take(0, "1x5");
         QCOMPARE(onPaper({}), "Dolprov (1x4), Dolprov (1x3)");
         clinic.Write(clinic.form, 'P', {clinic.taken[1]});          // a drug that is taken off
@@ -624,18 +630,22 @@ private slots:
         Lists clinic;
         clinic.Write({}, 'E');
         clinic.Send();
-        const auto missing = [&, form = clinic.form] {
-            const Recordset sent = clinic.sender->GetSentVersions(clinic.anna, form);
-            return sent.Text("Missing") + (sent.Text("ToSend").isEmpty() ? "" : " and to send") + (sent.Text("GivenSo").isEmpty() ? "" : ", else given");
+        const auto isGiven = [&] {
+            QStringList told;
+            for (const DataRowID drug : clinic.taken) {
+                const SentDrug sent = clinic.sender->GetSentDrug(clinic.anna, drug);
+                told << (!sent.missing.isEmpty() ? "missing" : !sent.toSend.isEmpty() ? "to send" : sent.givenSo.isEmpty() ? "" : "given");
+            }
+            return told.join(", ");
         };
-        QCOMPARE(missing(), "");
+        QCOMPARE(isGiven(), "given, given");
         clinic.messages->CancelOutMessage(clinic.anna, clinic.message);
-        QCOMPARE(missing(), "Dolprov, Lipiprov");
+        QCOMPARE(isGiven(), "missing, missing");
         clinic.Write({}, 'E', {clinic.taken[0]});
         clinic.Ask("Not sent yet");
-        QCOMPARE(missing(), "Lipiprov and to send");
+        QCOMPARE(isGiven(), "to send, missing");
         clinic.Write({}, 'P', {clinic.taken[1]});
-        QCOMPARE(missing(), " and to send, else given");
+        QCOMPARE(isGiven(), "to send, given");
     }
 
     void aCallThatSomebodyDeletesTakesThePlaceOfNothing()
@@ -662,9 +672,9 @@ private slots:
         clinic.Ask("Prescription");
         clinic.Take(0, "1x4");
         clinic.TakeBack(0);
-        const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {});
-        QCOMPARE(sent.Text("ToSend"), QString::number(clinic.form.value));
-        QCOMPARE(sent.Text("GivenSo"), "Dolprov (2024-06-15, Apoteket Norr)");
+        const SentDrug sent = clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {});
+        QCOMPARE(sent.toSend.size(), 1);
+        QCOMPARE(sent.givenSo, "Dolprov (2024-06-15, Apoteket Norr)");
     }
 
     // An old paper that was printed anew is the last one, though its number is the lowest.
@@ -682,7 +692,7 @@ private slots:
         clinic.Write({}, 'E', {clinic.taken[0]});
         clinic.Send();
         clinic.TakeBack(0);
-        const auto given = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Given"); };
+        const auto given = [&] { return clinic.sender->GetSentVersions(clinic.anna, clinic.form).given; };
         QCOMPARE(given(), "Dolprov (" + Today().ToQDate().toString(Qt::ISODate) + ", on paper)");
         clinic.Run("UPDATE DataRow SET Private = 1, OwnerID = 18, UnitID = 4 WHERE DataRowID = ?", {paper});
         QCOMPARE(given(), "Dolprov");
@@ -730,7 +740,7 @@ private slots:
         QVERIFY_THROWS_EXCEPTION(Error, clinic.Send());
         SetNow(Now().AddMinutes(1));
         clinic.calls->SetPrescriptionReady(clinic.anna, call);
-        const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, older).Text("SentSince"); };
+        const auto since = [&] { return clinic.sender->GetSentVersions(clinic.anna, older).sentSince; };
         QCOMPARE(since(), "");
         clinic.Run("UPDATE PrescSVForm SET PrescribersComment = 'Call her' WHERE DataRowID = ? AND Version = 2", {older});
         QCOMPARE(since(), "");
@@ -748,7 +758,7 @@ private slots:
                 clinic.Write({}, 'E', QList{clinic.taken[0], clinic.taken[1]}.first(drugs));
                 const DataRowID form = clinic.form;
                 clinic.SendAndFetch();
-                const auto canBePutRight = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).Bool("CanBePutRight"); };
+                const auto canBePutRight = [&] { return clinic.sender->GetSentVersions(clinic.anna, form).canBePutRight; };
                 for (int drug = 0; drug < drugs; ++drug) {
                     SetNow(Now().AddMinutes(1));
                     if (isInAnother) {
@@ -771,7 +781,7 @@ private slots:
         clinic.Write({}, 'E');
         clinic.SendAndFetch();
         clinic.Take(0, "1x4");
-        QVERIFY(!clinic.sender->GetSentVersions(clinic.anna, former).Bool("CanBePutRight"));
+        QVERIFY(!clinic.sender->GetSentVersions(clinic.anna, former).canBePutRight);
     }
 
     // The pharmacy has the form. Dolprov is corrected there, and somebody else is to send that, when Lipiprov ends or gets another dosage.
@@ -844,7 +854,7 @@ private slots:
         QCOMPARE(clinic.ToSend(), toSend);
         if (toSend.isEmpty())
             return;
-        QVERIFY(clinic.sender->GetSentVersions(clinic.anna, form).Bool("CanBePutRight"));
+        QVERIFY(clinic.sender->GetSentVersions(clinic.anna, form).canBePutRight);
 
         // What he reads there he can do, and nothing is left.
         const int waiting = clinic.network.Waiting();
@@ -862,7 +872,7 @@ private slots:
         clinic.SendAndFetch();
         clinic.Take(0, "1x4");
         const QString refusal = "Dolprov has another form, strength or dosage now. The prescription is not sent.";
-        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).Text("Refusal"), refusal);
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, clinic.form).refusal, refusal);
         try {
             clinic.Send();
             QFAIL("It was sent.");
@@ -893,8 +903,8 @@ private slots:
         clinic.Take(1, "1x2");
         for (const bool isValid : {true, false}) {
             // Who corrects the form does not give the drug anew, and who changes the other one hears of the call.
-            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], sent).Int("VersionThere"), int(isValid));
-            QCOMPARE(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[1], {}).Text("ToTelephone").isEmpty(), !isValid);
+            QCOMPARE(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], sent).versionThere, int(isValid));
+            QCOMPARE(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[1], {}).former.toTelephone.isEmpty(), !isValid);
             clinic.Run("UPDATE PrescSVFormLine SET ValidPeriod = ?", {SqlValue::Of(Day("ValidPeriod"), QVariant::fromValue(Today().AddDays(-1)))});
         }
     }
@@ -902,7 +912,7 @@ private slots:
     void whoPrescribesAnewHearsWhatGivesTheDrug()
     {
         Lists clinic;
-        const auto isAsked = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Date("GivenBeside").IsEmpty(); };
+        const auto isAsked = [&] { return !clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {}).givenBeside.IsEmpty(); };
         clinic.Write({}, 'E');          // which another program has sent
         QVERIFY(isAsked());
         clinic.Send();                  // what is called back he has not got
@@ -941,7 +951,7 @@ private slots:
         clinic.Send();
         clinic.Write(other, 'E');
         clinic.Ask("Not sent yet");
-        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, other).Text("SentSince"), "");
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, other).sentSince, "");
         clinic.SendAsked();
         QCOMPARE(clinic.network.Waiting(), 1);
     }
@@ -983,7 +993,7 @@ private slots:
         if (isTelephoned)
             QCOMPARE(clinic.ToTelephone() + QString::number(clinic.network.Waiting()), "rr0");
         else                            // who prints the first one anew is asked
-            QVERIFY(!clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], first).Date("GivenBeside").IsEmpty());
+            QVERIFY(!clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], first).givenBeside.IsEmpty());
     }
 
     // A correction waits, and the drug is printed, too. That it leaves then is nothing new to who prints the paper once more.
@@ -1000,7 +1010,7 @@ private slots:
         for (const bool hasLeft : {false, true}) {
             SetNow(Now().AddMinutes(1));
             QVERIFY(!hasLeft || !clinic.network.Fetch().isEmpty());
-            QVERIFY2(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).Date("GivenBeside").IsEmpty(), hasLeft ? "left" : "waits");
+            QVERIFY2(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form).givenBeside.IsEmpty(), hasLeft ? "left" : "waits");
         }
     }
 
@@ -1009,8 +1019,8 @@ private slots:
     {
         Lists clinic;
         const auto told = [&] {
-            const Recordset sent = clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form);
-            return WithoutDay(sent.Text("Former")) + (sent.Text("OnPaper").isEmpty() ? "" : ", paper") + (sent.Bool("CalledBack") ? ", called back" : "");
+            const SentDrug sent = clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], clinic.form);
+            return WithoutDay(sent.former.there.join('\n')) + (sent.former.onPaper.isEmpty() ? "" : ", paper") + (sent.isCalledBack ? ", called back" : "");
         };
         clinic.Take(0, "1x2");
         clinic.Take(1, "1x1");
@@ -1045,7 +1055,7 @@ private slots:
             clinic.SendAndFetch();
             const DataRowID older = clinic.form;
             clinic.Take(0, "1x4");
-            const auto isMissing = [&] { return !clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], {}).Text("Missing").isEmpty(); };
+            const auto isMissing = [&] { return !clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], {}).missing.isEmpty(); };
             QVERIFY(isMissing());
             clinic.Run("UPDATE PrescSV SET ExternalPrescription = 1");
             QVERIFY(!isMissing());                      // another clinic prescribes it
@@ -1074,8 +1084,8 @@ private slots:
         clinic.SendAndFetch();
         clinic.Write(form, 'E', {clinic.taken[1]});
         clinic.Send();
-        QCOMPARE(WithoutDay(clinic.drugs->GetSentDrug(clinic.anna, clinic.taken[0], form).Text("Former")), "Dolprov (Apoteket Norr, 1x3)");
-        const auto told = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, form).Text("Former")); };
+        QCOMPARE(WithoutDay(clinic.sender->GetSentDrug(clinic.anna, clinic.taken[0], form).former.there.join('\n')), "Dolprov (Apoteket Norr, 1x3)");
+        const auto told = [&] { return WithoutDay(clinic.sender->GetSentVersions(clinic.anna, form).former.there.join('\n')); };
         QCOMPARE(told(), "Dolprov (Apoteket Norr, 1x3), Lipiprov (Apoteket Norr, 1x1)");
         QVERIFY(!clinic.network.Fetch().isEmpty());
         clinic.Write(form, 'E', {clinic.taken[1]});

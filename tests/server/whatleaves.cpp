@@ -829,10 +829,7 @@ private:
         };
         if (isOwners && !isQueued)
             ask("Not sent yet");
-        int known = 0;                  // to have left
-        for (Recordset each = desk_->sender->GetSentVersions(by, letter.id); !each.Eof(); each.Next())
-            if (!each.IsNull("AckRecv"))
-                known = each.Int("MsgOutID");
+        const int known = desk_->sender->GetSentVersions(by, letter.id).lastLeft;
         const auto send = [&] {
             letter.message = desk_->sender->SendVersion(by, letter.id, version, message.XML(), pharmacy, north, maria, annaID, 0, isOwners ? known : -1);
         };
@@ -864,8 +861,7 @@ private:
         letter.isToSend = letter.hasLeft = false;
         letter.hasFile = !clinic_.network.IsSilent();
         letter.sent = Now();
-        Recordset sent = desk_->sender->GetSentVersions(by, letter.id);
-        letter.mayBeHeld = sent.Locate("MsgOutID", letter.message) && sent.Bool("MayBeHeld");
+        letter.mayBeHeld = desk_->sender->GetSentVersions(by, letter.id).mayBeHeld;
         now_.told[letter.message] = lines;
         now_.senders[letter.message] = place;
         now_.pharmacies[letter.message] = pharmacy;
@@ -896,7 +892,7 @@ private:
     // Who is told that the pharmacy has a drug by another letter says yes or no. Nobody else gives it to the patient twice.
     bool MaySendAgain(const Letter &letter, bool hasLeft)
     {
-        const bool isAsked = !desk_->sender->GetSentVersions(clinic_.anna, letter.id).Text("SentSince").isEmpty();
+        const bool isAsked = !desk_->sender->GetSentVersions(clinic_.anna, letter.id).sentSince.isEmpty();
         if (hasLeft && !isAsked)
             throw Wrong{"A drug leaves twice, and nobody is asked"};
         const bool isMeant = !isAsked || dice_.bounded(2);

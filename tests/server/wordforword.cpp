@@ -100,9 +100,9 @@ private:
         };
         add(there, Value("SELECT GROUP_CONCAT(l.Dosage, ' ') FROM PrescSVFormLine l JOIN PrescSVForm f ON f.DataRowID = l.DataRowID AND f.Version = l.Version "
                          "JOIN DataRow r ON r.DataRowID = l.DataRowID WHERE f.DeliveryType = 'P' AND r.Deleted = 0 AND l.Name = ?", {names[drug]}).toString());
-        const Recordset sent = drugs->GetSentDrug(anna, taken[drug]);
-        for (const char *const field : {"Former", "ToBeCorrected", "OnPaper"})
-            add(named, sent.Text(field));
+        const SentDrug sent = sender->GetSentDrug(anna, taken[drug]);
+        for (const QStringList &former : {sent.former.there, sent.former.toBeCorrected, sent.former.onPaper})
+            add(named, former.join(' '));
         if (!isStopped_[drug])
             there.remove(Dosage(drug)), named.remove(Dosage(drug));
         if (named != there)
@@ -164,7 +164,7 @@ private:
         QString since;
         if (way == 'E') {
             Ask("Not sent yet");
-            since = sender->GetSentVersions(anna, form).Text("SentSince");
+            since = sender->GetSentVersions(anna, form).sentSince;
             SendAsked(since);
         }
         for (Question &each : questions)
@@ -177,8 +177,8 @@ private:
     {
         const QString dosage = Dosage(drug);
         const bool isTyped = !written_[drug].contains(Written(changed, dosage));
-        const Recordset sent = drugs->GetSentDrug(anna, taken[drug], changed);
-        const DateTime beside = sent.Int("VersionThere") ? DateTime() : sent.Date("GivenBeside");       // the amount is always the same
+        const SentDrug sent = sender->GetSentDrug(anna, taken[drug], changed);
+        const DateTime beside = sent.versionThere ? DateTime() : sent.givenBeside;       // the amount is always the same
         return {drug, beside > (changed ? DateTime() : Today()), way == 'P' || !Gives()[drug].contains({changed, dosage, pharmacy.value}),
                 changed && isTyped ? QSet<Given>() : knows_[changed][drug]};
     }
@@ -274,14 +274,14 @@ private:
             if (rows.Eof())
                 return true;
             form = rows.Get<DataRowID>("DataRowID");
-            const Recordset sent = sender->GetSentVersions(anna, form);
-            const QString open = sent.Text("Open");
+            const Sent sent = sender->GetSentVersions(anna, form);
+            const QString open = sent.open;
             QList<int> named;
             for (const int drug : {0, 1})
                 if (open.contains(names[drug]))
                     named << drug;
             const int before = message;
-            if (sent.Text("Refusal").isEmpty() && sent.Text("SentSince").isEmpty()) {
+            if (sent.refusal.isEmpty() && sent.sentSince.isEmpty()) {
                 QStringList twice;
                 for (const int drug : named)
                     if (IsGivenSince(drug))
@@ -289,14 +289,14 @@ private:
                 Try("sends from the list: " + open, [&] { SendAsked(); });
                 if (message > before)
                     unasked_ << twice;
-            } else if (!named.isEmpty() && sent.Bool("CanBePutRight") && HasCome(sent)) {
+            } else if (!named.isEmpty() && sent.canBePutRight && sent.lastLeft) {
                 QList<int> kept = DrugsOf(form);
                 kept.removeIf([&](int drug) {
                     const QSet<int> given = GivenBy(drug, Dosage(drug));
                     return !given.isEmpty() && !given.contains(form.value);
                 });
                 Try("types the new dosage on the form, or deletes the drug: " + open, [&] { Prescribe('E', kept, form); });
-            } else if (const QString given = sent.Text("Given"); !(open + given).isEmpty()) {
+            } else if (const QString given = sent.given; !(open + given).isEmpty()) {
                 for (const int drug : {0, 1})
                     if (const bool isGiven = given.contains(names[drug]); (isGiven || named.contains(drug)) && isGiven != IsGivenAsBefore(drug))
                         misled_ << QString("%1 is %2prescribed already").arg(names[drug], isGiven ? "not " : "");
@@ -308,13 +308,6 @@ private:
         return false;
     }
 
-    static bool HasCome(Recordset sent)
-    {
-        for (; !sent.Eof(); sent.Next())
-            if (!sent.IsNull("AckRecv"))
-                return true;
-        return false;
-    }
     // By a form that says it so since this one was written
     bool IsGivenSince(int drug)
     {

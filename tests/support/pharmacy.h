@@ -71,7 +71,7 @@ struct Pharmacy : SampleClinic {
     void Send()
     {
         Ask("Not sent yet");
-        SendAsked(sender->GetSentVersions(anna, form).Text("SentSince"));
+        SendAsked(sender->GetSentVersions(anna, form).sentSince);
     }
     // "again": the drugs that the patient has got meanwhile, and gets once more
     void SendAsked(const QString &again = {})

@@ -41,17 +41,6 @@ public:
     // Stores a new row. Fields that are not written there are copied from the changed one.
     virtual DataRowID ChangeDosage(const Ticket &ticket, const Recordset &prescription, DataRowID changed, int version) = 0;
 
-    // What has become of a drug, in whatever dosage it was prescribed; what has expired does not count. One row.
-    // Lines with what can be dispensed, though the patient takes it otherwise now, or that record was deleted: Former, as pharmacies have it and go on with it;
-    // ToBeCorrected, the same, by a message that waits; OnPaper (KnowsPaper: else nobody knows); ToTelephone, and nobody has marked that as telephoned.
-    // GivenBeside, since when he gets it so by another record, too,
-    // if that one begins later than "beside"; VersionThere, the version of "beside" by which the pharmacy has the drug as he takes it, or will, or 0; MayStillLeave,
-    // it is to be called back, and the message folder does not answer; CalledBack, its last message was; ToSend, the records with it on "To send", as "12,13".
-    // While he takes the drug (IsTaken): GivenSo, as he takes it, by another one than "beside", and when; Missing, its name, when it is neither given so nor to be sent, as far as is known.
-    // "beside" is a form that does not count, or a drug that is sent by itself: its present dosage does not. Former tells what they left with another receiver, too.
-    // Not "isChanged": it gives the drug as he took it before, so what can be dispensed otherwise is no news, once somebody has given it so.
-    virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;
-
     virtual Diagnoses GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) = 0;
     virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;    // ATCCode, CancelDataRowID, Text, Comment
     virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;  // the same, Category, DataRowID

@@ -52,7 +52,6 @@ public:
     // DataDate, OwnedBy, DeliveryType, Dosage, Iteration, IterationInterval, IterationIntervalPeriod: the lines written from entries of that
     // origin, the newest first
     virtual Recordset GetFormsOfPrescription(const Ticket &ticket, PatientID patient, CaseBookID caseBook, DataRowID origin) = 0;
-    virtual Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside = {}, bool isChanged = true) = 0;      // as of IPresc
 
     // PatientID, ApoDos, DeliveryLocation, Information, Language, PharmacyID; no row until some were saved
     virtual Recordset GetPatientAttributes(const Ticket &ticket, PatientID patient) = 0;

@@ -1,6 +1,7 @@
 #include "modules/communication/messages/communication_outbox.h"
 #include "controls/sethead.h"
 #include "core/base/momenttext.h"
+#include "frames/drugnews.h"
 #include "framework/captions.h"
 
 namespace {
@@ -108,8 +109,10 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
         told << (now->fetched.IsEmpty() ? tr("The message folder does not answer. The message is canceled as soon as it does, unless it has been sent already: "
                                              "look here again.")
                                         : tr("The message had already been sent and is not canceled."));
-    const QString rest = now == all.end() || now->fetched.IsEmpty() ? GetSent(message.record, message.version).GoesOn() : QString();
-    if (!rest.isEmpty())
+    DrugNews news;
+    if (now == all.end() || now->fetched.IsEmpty())
+        news.AddUnsent(GetSent(message.record, message.version));
+    if (const QString rest = news.Text(); !rest.isEmpty())
         told << Ask(&ICommunication::GetDataRowInfo, message.record).Text("Name") + ':' << rest;            // no column has it
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);

@@ -1,7 +1,7 @@
 #include "modules/communication/messages/communication_tosend.h"
 #include "controls/layout.h"
 #include "core/facade/errors.h"
-#include "frames/outputs.h"
+#include "frames/drugnews.h"
 #include "modules/communication/messages/communication_data.h"
 
 namespace {
@@ -115,10 +115,10 @@ bool TfrmCommunicationToSend::SendRow(const TZVTreeListRow &row)
     };
     // Before he is asked for password and receiver. It may be gone from the list since he has read that, as when its only drug was stopped.
     if (const Sent sent = GetSent(record.id, record.version); !sent.refusal.isEmpty() && (sent.waitsFor || sent.state != Sent::thisVersion)) {
-        MessageDlgDefault(sent.WhoSends(sent.refusal), mtWarning, mbOK);
+        MessageDlgDefault(DrugNews::WhoSends(sent, sent.refusal), mtWarning, mbOK);
         return false;
     } else if (sent.waitsFor && !sent.maySend) {
-        const QString who = sent.WhoSends();
+        const QString who = DrugNews::WhoSends(sent);
         MessageDlgDefault(who.isEmpty() ? ServerErrorText(erMustBeSentByOwner) : who, mtInformation, mbOK);
         return false;
     } else if (sent.waitsFor && mayLeave() && module->ProcessDataRow(record.id)) {

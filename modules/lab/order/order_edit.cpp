@@ -189,7 +189,7 @@ void TfrmLabOrderEdit::ShowSentStatus()
 {
     const Sent sent = outputs_->OutBox();
     const bool isSent = sent.state == Sent::thisVersion && sent.hasLeft;
-    lblSentstatus->setText(sent.Text(tr("This order has been sent.")));
+    lblSentstatus->setText(StateText(sent, tr("This order has been sent.")));
     lblSentDate->setText(DateTimeToShortString(sent.time));
     SetWarning(lblSentstatus, isSent);
     SetWarning(lblSentDate, isSent);
@@ -245,7 +245,7 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     if (!AdvGrMedi->CheckDates() || !addInfo_->CheckDates())
         return false;
     const QString hasBeenSent = tr("This order has been sent.");
-    const auto isTold = [&](const Sent &sent) { return lblSentstatus->text() == sent.Text(hasBeenSent); };
+    const auto isTold = [&](const Sent &sent) { return lblSentstatus->text() == StateText(sent, hasBeenSent); };
     if (!onlyPrinted && !outputs_->MayLeaveAgain(hasBeenSent + ' ' + tr("The laboratory could do its analyses twice."), isTold))
         return false;
     if (!onlyPrinted && std::ranges::any_of(addInfo_->Rows(), [](const TZVAddInfoType &info) { return info.value.isEmpty(); })

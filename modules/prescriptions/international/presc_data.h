@@ -25,7 +25,6 @@ public:
     RecordRows GetRow(DataRowID id, int version = -1) override { return Ask(&IPresc::GetPrescriptionVersion, id, version); }
     DataRowID SaveRows(const RecordRows &rows) override { return Ask(&IPresc::SavePrescription, rows); }
     void SignRow(DataRowID id, int version) override { Ask(&IPresc::SignPrescription, id, version); }
-    Recordset GetSentDrug(DataRowID drug, DataRowID beside, bool isChanged = true) override { return Ask(&IPresc::GetSentDrug, drug, beside, isChanged); }
     void DiscontinueRow(DataRowID id, int version, const QString &comment, const QString &endDate) override;
 
 protected:

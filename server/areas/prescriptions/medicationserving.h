@@ -24,12 +24,6 @@ public:
         call.Commit();
         return id;
     }
-    Recordset GetSentDrug(const Ticket &ticket, DataRowID drug, DataRowID beside, bool isChanged) override
-    {
-        SendMessages(this->store);          // the network may have fetched it since somebody has looked into the folder
-        Call call(this->store, ticket, entries.Module());
-        return SentDrug(call, *std::ranges::find(medicationLists, std::string_view(entries.table), &MedicationList::entries), drug, beside, isChanged);
-    }
 
 protected:
     // What the pharmacy has got since somebody has looked into the folder is not to be called back: its form would wait on "To send".

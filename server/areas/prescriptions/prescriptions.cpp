@@ -174,62 +174,12 @@ const MedicationList *MedicationListOf(const QString &messageType)
     return found == std::end(medicationLists) ? nullptr : found;
 }
 
-const MedicationList *MedicationListOf(int recordClass)
-{
-    const auto found = std::ranges::find(medicationLists, recordClass, &MedicationList::sent);
-    return found == std::end(medicationLists) ? nullptr : found;
-}
-
 QString ChildFields(const ChildTable &table)
 {
     QString fields = QString("t.") + table.key;
     for (const TableColumn &column : table.columns)
         fields += QString(", t.") + column.name;
     return fields;
-}
-
-Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataRowID beside, bool isChanged)
-{
-    SqlValues values{drug};
-    const QString visible = DataRows(call).Visible({}, values);
-    QList<DataRowID> records;           // that have ever had it, in any dosage
-    for (Recordset rows = call.store.Read(
-             QString("SELECT DISTINCT r.DataRowID FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID WHERE l.%2 IN "
-                     "(SELECT e.DataRowID FROM %3 o JOIN %3 e ON e.OriginDataRowID = o.OriginDataRowID WHERE o.DataRowID = ?) AND ")
-                     .arg(list.lines ? list.lines : list.entries, list.lines ? "PrescDataRowID" : "DataRowID", list.entries)
-                 + visible + " ORDER BY r.DataRowID DESC", values); !rows.Eof(); rows.Next())
-        records << rows.Get<DataRowID>("DataRowID");
-    const Ledger ledger(call.store, records);
-    const int number = ledger.DrugOf(drug.value);
-    const DataRowID present = ledger.Present(beside);
-    const DataRowID own = !present || records.contains(present) || DataRows(call).OwnerIfVisible(present) ? present : DataRowID();
-    // What can leave as it stands comes first. What only names drugs that are named by then would have them sent twice.
-    std::ranges::stable_partition(records, [&](DataRowID record) { return ledger.Refusal(record).isEmpty(); });
-    QStringList toSend, named;
-    for (const DataRowID record : records)
-        if (const QStringList open = ledger.StillOpen(record); ledger.Has(record, number) && ledger.IsToSend(record)
-            && !std::ranges::all_of(open, [&](const QString &drug) { return named.contains(drug); })) {
-            toSend << QString::number(record.value);
-            named << open;
-        }
-    const GivenDrugs given(ledger, QSet(records.begin(), records.end()), own);
-    const GivenDrugs::Fate fate = given.FateOf(number, isChanged);
-    const QString givenSo = ledger.GoesOn(number) ? given.GivenSo(number, own) : QString();
-    const bool isMissing = ledger.GoesOn(number) && given.GivenSo(number).isEmpty() && std::ranges::none_of(records, [&](DataRowID record) {
-        return std::ranges::any_of(ledger.records.value(record).lines, [&](const auto &line) { return line.drug == number && ledger.IsStillOpen(line); });
-    });
-    const Ledger::Prescribed taken = isMissing ? ledger.TakenNow(number) : Ledger::Prescribed();
-    const bool maySeeStrength = isMissing && DataRows(call).OwnerIfVisible(DataRowID(taken.entry));           // another unit can have changed it in private
-    using enum FieldType;
-    Recordset answer({{"Former", Memo}, {"ToBeCorrected", Memo}, {"OnPaper", Memo}, {"ToTelephone", Memo}, {"KnowsPaper", Boolean},
-                      {"GivenBeside", DateTime}, {"VersionThere", Integer}, {"MayStillLeave", Boolean}, {"CalledBack", Boolean}, {"ToSend", Memo},
-                      {"IsTaken", Boolean}, {"GivenSo"}, {"Missing"}});
-    answer.AddRow(fate.former.Lines()
-                  + QVariantList{bool(list.forms), QVariant::fromValue(own ? given.GivenBeside(number) : given.LastGiven(number)), given.VersionThere(number),
-                                 fate.mayStillLeave, fate.isCalledBack, toSend.join(','), ledger.GoesOn(number), givenSo,
-                                 maySeeStrength ? taken.words.DisplayName() : taken.words.name});
-    answer.First();
-    return answer;
 }
 
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more)

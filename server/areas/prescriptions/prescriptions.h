@@ -24,7 +24,7 @@ void DiscontinueEntry(Call &call, const RecordClass &type, DataRowID id, int ver
 // The tables of the drugs that a prescription tells. Whoever changes an entry takes the name of its table by Alone.
 struct MedicationList {
     const char *messageType;
-    int sent;                           // the class of what is sent: forms, or the entries themselves
+    int sent, listed;                   // the classes of what is sent, which is forms or the entries themselves, and of the entries
     const char *entries, *forms, *lines, *packages;            // forms, where there are any
     const char *isTelephoned;           // a form "f"
     const char *ofPackage;              // what is told of a package "p" beside number, size and article
@@ -32,15 +32,13 @@ struct MedicationList {
     bool endsByDate;                    // else somebody has to discontinue a drug
 };
 inline constexpr MedicationList medicationLists[] = {
-    {"ZRKPrescriptionSv", rcPrescSVForm, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done", "COALESCE(p.Benefit, 0)",
+    {"ZRKPrescriptionSv", rcPrescSVForm, rcPrescSV, "PrescSV", "PrescSVForm", "PrescSVFormLine", "PrescSVFormPackage", "f.Done", "COALESCE(p.Benefit, 0)",
      "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryLocation, '') || ' ' || COALESCE(f.Fee, 0)", true},
-    {"ZRKPrescriptionDk", rcPrescDkSet, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0", "''",
+    {"ZRKPrescriptionDk", rcPrescDkSet, rcPrescDk, "PrescDk", "PrescDkSet", "PrescDkSetLine", "PrescDkSetPackage", "0", "''",
      "COALESCE(f.PrescribersComment, '') || ' ' || COALESCE(f.DeliveryCode, '') || COALESCE(f.DeliveryLocationType, '') || COALESCE(f.DeliveryLocation, '') "
      "|| COALESCE(f.DoseSchemeCopy, 0)", false},
-    {"ZRKPrescriptionInt", rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, true}};
+    {"ZRKPrescriptionInt", rcPresc, rcPresc, "Presc", nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, true}};
 const MedicationList *MedicationListOf(const QString &messageType);     // none: the message is no prescription
-const MedicationList *MedicationListOf(int recordClass);                // of what is sent
-Recordset SentDrug(Call &call, const MedicationList &list, DataRowID drug, DataRowID beside = {}, bool isChanged = true);        // GetSentDrug of presc.h
 
 // [row] and fields of the rows "t" below the newest versions of a patient's records "c": newest records first, their rows in their own order.
 Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID patient, CaseBookID caseBook, const DataRowSelect &more);

@@ -37,7 +37,7 @@ public:
         for (; !lines.Eof(); lines.Next()) {
             const int entry = lines.Int("PrescDataRowID"), drug = ledger.DrugOf(entry);
             const bool isReadOut = !notReadOut.contains(entry);
-            const GivenDrugs::Fate fate = given.FateOf(drug, true);
+            const SentDrug fate = given.FateOf(drug, true);
             const QString there = fate.former.there.join(", "), toBeCorrected = fate.former.toBeCorrected.join(", ");
             const QStringList codes = lines.Text("ATCCode").split(',');
             const QString against = (WarningsAgainst(warnings, codes) + WarningsAgainst(attentions, codes)).join("\r\n");

@@ -1,5 +1,5 @@
 #include "controls/richtext/richpreview.h"
-#include "frames/outputs.h"
+#include "frames/drugnews.h"
 #include "modules/prescriptions/swedish/prescription_overview.h"
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
@@ -664,7 +664,7 @@ private slots:
         QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().contains("on the \"To send\" list of "));
         // Also when it cannot leave as it stands: she may not send the new form either.
         desk.clinic.Run("UPDATE PrescSV SET Dosage = '1 tablett' WHERE DataRowID = 1102");
-        QCOMPARE(GetSent(DataRowID(1104)).WhoSends(), "Still to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg, Warprov 2,5 mg. "
+        QCOMPARE(DrugNews::WhoSends(GetSent(DataRowID(1104))), "Still to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg, Warprov 2,5 mg. "
                                                       "\"New form/Copy\" sends what you tick on the medication list.");
     }
 

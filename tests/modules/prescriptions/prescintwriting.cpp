@@ -1134,7 +1134,8 @@ private slots:
         enum Fate { IsRefused, Waits, WasNotSent };
         for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
                                                     {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn
-                                                                       + "\r\nNo valid prescription of Betaprov 50 mg in the present dosage is known.\r\nIf it was printed, the paper can still be dispensed."}}) {
+                                                                       + "\r\nIf the prescription of Betaprov 50 mg was printed, the paper can still be dispensed.\r\n"
+                                                                         "No valid prescription of Betaprov 50 mg in the present dosage is known."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1252");

@@ -3,6 +3,7 @@
 #include "core/base/clinicclock.h"
 #include "core/facade/communication.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
+#include "frames/drugnews.h"
 #include "frames/web/webview.h"
 #include "framework/errors.h"
 #include "modules/prescriptions/classmark.h"
@@ -1471,7 +1472,7 @@ private slots:
                 Ask(&IPrescSV::SavePrescription, entry);
             }
             const Sent sent = GetSent(telephoned);          // before "To send" asks for password and pharmacy
-            QCOMPARE(sent.WhoSends(sent.refusal), "This is a telephone prescription. It is not sent.\r\n"
+            QCOMPARE(DrugNews::WhoSends(sent, sent.refusal), "This is a telephone prescription. It is not sent.\r\n"
                                                   "You still have to send: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.");
         }
     }
@@ -2257,7 +2258,7 @@ private slots:
             QCOMPARE(answers.texts.join('|'), told);
             // It can have been the renewal of that, too.
             const Sent renewal = GetSent(DataRowID(desk.Newest("PrescSVForm")));
-            QCOMPARE(renewal.WhoSends(), there == Renewed && back != Renewed ? given : "");
+            QCOMPARE(DrugNews::WhoSends(renewal), there == Renewed && back != Renewed ? given : "");
         }
     }
 
