@@ -42,8 +42,7 @@ void DrugNews::AddChanged(DataRowID id, const QString &name)
     const bool isPrescribed = drug.mayStillLeave || isCalledBack || !drug.former.IsEmpty() || !drug.givenSo.isEmpty();          // a call can have stopped the last
     if (isPrescribed)
         AddPresent(drug);
-    if (drug.isTaken || isPrescribed || !drug.knowsPaper)           // without a form the former dosage waits again when this one is deleted
-        AddWaiting(drug);
+    AddWaiting(drug);
 }
 
 void DrugNews::AddUnsent(const Sent &own)

@@ -172,7 +172,7 @@ bool Outputs::CarryOut()
             touched_ << tick;           // the user has seen the tick when saving: it is no longer a mere proposal, and an error is reported
     editor_.OutputsChanged();
     if (sends) {
-        const QueuedSending sending{header.GetDataRowID(), header.GetVersion(), told_, false};
+        const QueuedSending sending{header.GetDataRowID(), header.GetVersion(), told_, false, again};
         if (!editor_.SendStored())
             return false;
         Propose(cbSend, false);

@@ -35,6 +35,7 @@ public:
     // For the tool bar. Where the form has no ticks it chooses the way in a list, and sets the ones here when the user has agreed to go that way.
     QCheckBox *const cbSend, *const cbPrint;
     TfrmNotatInfo &header;                              // of the record
+    QString again;                      // drugs that have gone out meanwhile, and are sent once more: he has been asked, and "No" takes the tick away
     void Propose(QCheckBox *tick, bool on);             // the form itself, as with setChecked: closing does not ask about it
     // To be called once a stored record is shown. "hasBeenSent" is told of this version when it has left.
     // "Send" is ticked while the record is still to leave; for a receiver that has to hear of each change, as a laboratory does, also later.

@@ -291,7 +291,7 @@ bool DrugsEditor::Save()
     const Sent stored = outputs_->Sends() ? GetSent(dataRowID) : Sent();         // only what is stored tells it of the drugs and dosages that leave
     if (!Module().MayLeaveTwice(stored))
         outputs_->Propose(outputs_->cbSend, false);
-    again_ = stored.sentSince;
+    outputs_->again = stored.sentSince;
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
     DrugNews told;
     if (isCorrected && isTyped)

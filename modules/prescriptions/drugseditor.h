@@ -72,7 +72,6 @@ protected:
     // Saving again changes what was stored. It is read before the commit, and what follows from it (Together::Then) asks nothing that could fail.
     virtual void GoOnWith(DataRowID form, const QList<DataRowID> &entries) = 0;
     virtual bool GiveOutStored() { return GiveOut(); }
-    void AgreeToRepeat() const { QueuedSending::current->again = again_; }
     Recordset Written(const DrugLine &line) const;
     PrescEntry Told(const DrugLine &line) const { return KnownOfRow<PrescEntry>(Written(line)); }
     bool IsTyped(const DrugLine &line) const { return !Told(line).IsTakenLike(line.Listed); }          // another drug or dosage than it was opened with
@@ -91,5 +90,4 @@ private:
     void FocusPage(QWidget *page) override;
 
     DrugSearch *drugSearch_ = nullptr;
-    QString again_;                     // drugs that have gone out meanwhile, and he gives once more: he has been asked, and "No" takes the tick away
 };

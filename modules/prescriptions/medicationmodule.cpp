@@ -142,21 +142,21 @@ bool MedicationModule::MayLeaveUnopened(DataRowID id)
 bool MedicationModule::ProcessDataRow(DataRowID id)
 {
     const QueuedSending *const queued = QueuedSending::current;
-    if (!queued)
+    if (!queued || !queued->isFromList)
         return SendRow(id);
     const Sent before = GetSent(id);
-    if (queued->isFromList && !MayLeaveTwice(before)) {
+    if (!MayLeaveTwice(before)) {
         if (const QString rest = DrugNews::WhoSends(before); !rest.isEmpty())
             MessageDlgDefault(rest, mtWarning, mbOK);
         return false;
     }
-    if (queued->isFromList && !MayLeaveUnopened(id))
+    if (!MayLeaveUnopened(id))
         return false;
     queued->again = before.sentSince;
     if (!SendRow(id))
         return false;
     DrugNews news;
-    if (const Sent sent = GetSent(id, queued->version); queued->isFromList && sent.state == Sent::thisVersion)
+    if (const Sent sent = GetSent(id, queued->version); sent.state == Sent::thisVersion)
         news.AddFormer(sent.former);
     news.Show();
     return true;

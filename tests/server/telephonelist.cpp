@@ -624,6 +624,20 @@ private slots:
         QCOMPARE(given(), "");
     }
 
+    // The pharmacy has it until somebody calls.
+    void whoSendsWhatWasDeletedElsewhereIsAsked()
+    {
+        Lists clinic;
+        clinic.Write({}, 'E');
+        clinic.Ask("Prescription");
+        const DataRowID older = clinic.form;
+        SetNow(Now().AddMinutes(1));
+        clinic.Write({}, 'E');
+        clinic.SendAndFetch();
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {clinic.form});
+        QCOMPARE(clinic.sender->GetSentVersions(clinic.anna, older).sentSince, "Dolprov, Lipiprov");
+    }
+
     // It stands nowhere else: neither the outbox nor "To send" names a drug of what was canceled there.
     void whoCancelsTheLastPrescriptionHearsWhichDrugsAreMissing()
     {

@@ -37,7 +37,7 @@ private:
     bool PrintForm() override;
     bool ChooseReceiver() override;
     void WriteFormHead(Recordset &head) const override;
-    bool SendStored() override { return AgreeToRepeat(), SendPrescriptionDk(dataRowID, false); }
+    bool SendStored() override { return SendPrescriptionDk(dataRowID, false); }
 
     TZVPrescriptionDkSearch *search_ = nullptr;
     TZVPrescriptionDkFass *fass_ = nullptr;

@@ -50,7 +50,7 @@ private:
     Recordset PrintRows() const override;
     SendRequest LinesToSend() const override;
     void StoredNew() override;
-    bool SendStored() override { return AgreeToRepeat(), SendPrescriptionMessage(dataRowID); }
+    bool SendStored() override { return SendPrescriptionMessage(dataRowID); }
 
     QAction *PanelApoDosImage;
     TZVPrescriptionSearch *search_ = nullptr;
