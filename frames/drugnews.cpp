@@ -39,42 +39,25 @@ void DrugNews::AddChanged(DataRowID id, const QString &name)
         calledBack_ << name;
     if (isCalledBack && !drug.knowsPaper)
         printed_ << name;
-    const bool isPrescribed = drug.mayStillLeave || isCalledBack || !drug.former.IsEmpty() || !drug.givenSo.isEmpty();          // a call can have stopped the last
-    if (isPrescribed)
-        AddPresent(drug);
+    AddPresent(drug);
     AddWaiting(drug);
 }
 
-void DrugNews::AddUnsent(const Sent &own)
+// No list names the drugs of what is canceled or deleted. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the call.
+void DrugNews::AddUnsent(const Sent &own, bool isDeleted)
 {
-    if (own.state == Sent::formerVersion && own.hasLeft && !own.mayStillLeave)
+    if (!isDeleted && own.state == Sent::formerVersion && own.hasLeft && !own.mayStillLeave)
         unsent_ = {Texts::tr("This version has not been sent."), Texts::tr("Previous version has been sent") + '.'};
     AddFormer(own.former);
-    for (const Sent::Line &line : own.isCalledBack && !own.waitsFor ? own.lines : QList<Sent::Line>()) {        // no list names its drugs any more
+    for (const Sent::Line &line : isDeleted || (own.isCalledBack && !own.waitsFor) ? own.lines : QList<Sent::Line>()) {
+        if (isDeleted && (own.mayStillLeave || own.IsCanceled()))
+            (own.mayStillLeave ? mayStillLeave_ : calledBack_) << line.name;
         const SentDrug drug = line.entry ? GetSentDrug(line.entry) : SentDrug();
-        missing_ << drug.missing;
-        printed_ << (drug.knowsPaper ? QString() : drug.missing);
-        given_ << drug.givenSo;
-        AddWaiting(drug);
-    }
-}
-
-// Deleting has called back what waited with its drugs. Whoever is told that they are still to be sent would give them twice unless he knows of the paper, or the
-// call.
-void DrugNews::AddDeleted(DataRowID form, const QList<DeletedLine> &lines)
-{
-    const Sent own = GetSent(form);
-    AddFormer(own.former);
-    for (const DeletedLine &line : lines) {
-        printed_ << (line.isOnPaper ? line.name : QString());
-        former_.toTelephone << (line.isTelephoned ? QStringList(line.name) : QStringList());
-        mayStillLeave_ << (own.mayStillLeave ? line.name : QString());
-        calledBack_ << (own.IsCanceled() && !own.mayStillLeave ? line.name : QString());
-        if (!line.entry)
-            continue;
-        const SentDrug drug = GetSentDrug(line.entry, form);
         AddFormer(drug.former);
-        AddPresent(drug);
+        former_.toTelephone << (line.isToTelephone ? line.name : QString());
+        printed_ << (line.isOnPaper ? line.name : drug.knowsPaper ? QString() : drug.missing);
+        missing_ << drug.missing;
+        given_ << drug.givenSo;
         AddWaiting(drug);
     }
 }
@@ -85,7 +68,7 @@ void DrugNews::AddPrescribed(const Drug &prescribed, DataRowID record, const Sen
     const SentDrug drug = GetSentDrug(prescribed.id, record ? record : prescribed.id, prescribed.isChanged);
     const bool isCalledBack = drug.isCalledBack && !prescribed.wasCalledBack;
     AddFormer(drug.former);
-    if (prescribed.isChanged && !(drug.former.IsEmpty() && drug.givenSo.isEmpty()))         // he may give it twice, or not at all
+    if (prescribed.isChanged)           // he may give it twice, or not at all
         AddPresent(drug);
     if (drug.mayStillLeave && !own.mayBeHeld)           // else he has heard that the new one waits if the other one has left
         mayStillLeave_ << prescribed.name;
@@ -97,7 +80,8 @@ void DrugNews::AddPrescribed(const Drug &prescribed, DataRowID record, const Sen
 
 void DrugNews::AddPresent(const SentDrug &drug)
 {
-    missing_ << (drug.knowsPaper ? drug.missing : QString());
+    const bool isPrescribed = drug.mayStillLeave || drug.isCalledBack || !drug.former.IsEmpty() || !drug.givenSo.isEmpty();          // a call can have stopped the last
+    missing_ << (drug.knowsPaper && isPrescribed ? drug.missing : QString());
     given_ << drug.givenSo;
 }
 

@@ -6,13 +6,7 @@
 class DrugNews {
 public:
     void AddChanged(DataRowID drug, const QString &name);               // on the medication list, also discontinued or deleted there
-    void AddUnsent(const Sent &own);                    // a record of any kind: its newest version was canceled, or stays here
-    struct DeletedLine {
-        DataRowID entry;                // none: it stood on no list
-        QString name;
-        bool isOnPaper, isTelephoned;   // and valid
-    };
-    void AddDeleted(DataRowID form, const QList<DeletedLine> &lines);
+    void AddUnsent(const Sent &own, bool isDeleted = false);            // a record of any kind: its newest version was canceled or deleted, or stays here
     struct Drug {
         DataRowID id;                   // as the list had it before
         QString name;

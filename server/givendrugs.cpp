@@ -293,7 +293,8 @@ Sent SentOf(Call &call, const Ledger &ledger, const QSet<DataRowID> &seen, DataR
     const GivenDrugs given(ledger, seen, record);
     for (const Ledger::Line &line : ledger.records.value(record).lines)
         if (!line.words.name.isEmpty())
-            sent.lines << Sent::Line{DataRowID(std::max(line.entry, 0)), ledger.IsInAnother(line), line.isOutdated, ledger.Sent(record) && given.IsNeeded(line)};
+            sent.lines << Sent::Line{DataRowID(std::max(line.entry, 0)), line.words.DisplayName(), line.byHand == "P", line.byHand == "T", ledger.IsInAnother(line), line.isOutdated,
+                                     ledger.Sent(record) && given.IsNeeded(line)};
     sent.open = given.StillOpen().join(", ");
     sent.given = given.GivenAnyway().join(", ");
     sent.refusal = ledger.Refusal(record);

@@ -58,6 +58,7 @@ public:
         QList<int> present = {};        // the entries of that
         bool isOutdated = false;        // the patient takes it otherwise, or no more
         bool isDiscontinued = false;    // false: deleted, if he takes it no more
+        QString byHand = {};            // on paper ("P"), or to be telephoned ("T")
     };
     struct Record {
         int version = 0;

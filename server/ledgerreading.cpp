@@ -163,6 +163,8 @@ void Ledger::ReadDrugs(Store &store, const MedicationList &list, const SqlValue 
                                  rows.Text("Pharmacy")});
         }
         Line line{says, id, DrugOf(entry), drug, {}, entry > 0, discontinued.contains(DrugOf(entry))};
+        if (list.forms && !says.hasExpired && way != "D" && rows.IsNull("CallID"))
+            line.byHand = rows.Text("DeliveryType");
         if (entry < 0)
             line.present << entry;
         for (const Entry &now : taken)

@@ -27,7 +27,9 @@ struct Sent {
 
     // Of a prescription
     struct Line {
-        DataRowID entry;                // of the medication list, as the form has it
+        DataRowID entry;                // of the medication list, as the form has it; none: the drug stands on no list
+        QString name;
+        bool isOnPaper = false, isToTelephone = false;          // and can still be dispensed so, whatever becomes of the form
         bool isInAnother = false;       // prescription, which was sent since
         bool isOutdated = false;        // the patient takes the drug otherwise, or no more
         bool isNeeded = false;          // what has been sent is to keep it: the patient takes the drug, and nothing else gives it to him

@@ -128,20 +128,6 @@ void MedicationOverview::Edit()
     OpenFrame(mcEdit, vsEdit, row->id, "Edit");
 }
 
-namespace {
-QList<DrugNews::DeletedLine> LinesOf(const RecordRows &form)
-{
-    const QString way = form.Text("DeliveryType");
-    const bool wasTelephoned = form.HasField(u"Done") && form.Bool("Done");           // then the server knows what was read out
-    QList<DrugNews::DeletedLine> lines;
-    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(form.children[0])) {
-        const bool isValid = !line.validPeriod.isValid() || line.validPeriod >= Today().ToQDate();
-        lines << DrugNews::DeletedLine{line.entry, line.DisplayName(), isValid && way == "P", isValid && way == "T" && !(wasTelephoned && line.entry)};
-    }
-    return lines;
-}
-}
-
 // The form stays when its drug is deleted, and the new dosage on the list when its form is.
 void MedicationOverview::Delete()
 {
@@ -151,13 +137,9 @@ void MedicationOverview::Delete()
             NeedTaken(*row);
     LinesOverview::Delete();
     DrugNews told;
-    for (const DataRow &row : chosen) {
-        const RecordRows record = Module().GetRow(row.id);
-        if (record.Bool("Deleted") && Module().IsForm(record))
-            told.AddDeleted(row.id, LinesOf(record));
-        else if (record.Bool("Deleted"))
-            told.AddChanged(row.id, KnownOfRow<PrescEntry>(record).DisplayName());
-    }
+    for (const DataRow &row : chosen)
+        if (const RecordRows record = Module().GetRow(row.id); record.Bool("Deleted"))
+            Module().IsForm(record) ? told.AddUnsent(GetSent(row.id), true) : told.AddChanged(row.id, KnownOfRow<PrescEntry>(record).DisplayName());
     told.Show();
 }
 

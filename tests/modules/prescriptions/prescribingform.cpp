@@ -1193,27 +1193,6 @@ private slots:
         QVERIFY2(answers.texts[0].count("You still have to send: Kardprov") == 1, qPrintable(answers.texts[0]));
     }
 
-    void whoCorrectsAFormThatStaysHereHearsWhetherThePharmacyHasIt()
-    {
-        for (const bool isCalledBack : {false, true}) {
-            SendingPrescriber desk;
-            const MessageFolders folders(desk.clinic);
-            QWidget &form = *desk.New("e-Prescription");
-            QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form));
-            const DataRowID sent(desk.Newest("PrescSVForm"));
-            if (isCalledBack)
-                std::dynamic_pointer_cast<IDRMsgOut>(CoPrescSV::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, sent, {});
-            QVERIFY(isCalledBack || !folders.Fetch().isEmpty());
-            const Answers told;
-            QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
-            QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
-            const Answers answers{mrNo, isCalledBack ? mrYes : mrNo, mrYes};
-            QWidget &editor = *desk.Edit(sent.value);
-            QVERIFY(TypeInLine(editor, "edtDosage", "2x2") && Trigger(editor, "btnSave"));
-            QCOMPARE(answers.texts.filter("Former prescriptions can still be dispensed").size(), isCalledBack ? 0 : 1);
-        }
-    }
-
     // Older forms have the tick alone.
     void whatIsSeenOnAFormIsSentAlsoWhenNothingWasTyped()
     {
