@@ -133,34 +133,29 @@ bool GivenDrugs::MayBeTelephoned(const Giving &giving, bool isChanged) const
     return giving.state == Ledger::ToTelephone && !giving.hasExpired && giving.record != beside_ && isNews && Sees(giving.record);
 }
 
-QStringList GivenDrugs::Told(const std::function<bool(const Giving &)> &that, std::vector<Giving> told) const
-{
-    std::ranges::copy_if(ledger_.givings, std::back_inserter(told), that);
-    std::ranges::stable_sort(told, {}, [](const Giving &each) { return each.words.DisplayName(); });
-    std::ranges::stable_sort(told, std::greater(), [](const Giving &each) { return std::pair(DayOf(each), each.time); });
-    QStringList drugs;
-    std::erase_if(told, [](const Giving &each) { return each.words.name.isEmpty(); });             // a record of another kind
-    for (const Giving &each : told)
-        if (const QString text = AsThere(each, DayOf(each)); drugs.contains(text))              // who calls for one would leave the other
-            drugs << AsThere(each, each.given.ToQDateTime().toString("yyyy-MM-dd hh:mm"));
-        else
-            drugs << text;
-    drugs.removeDuplicates();
-    return drugs;
-}
-
 FormerDrugs GivenDrugs::FormerOf(const std::function<bool(const Giving &)> &that, bool isChanged) const
 {
-    std::vector<Giving> papers;
-    std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(papers), [&](const Giving &each) {
+    std::vector<Giving> all;
+    std::ranges::copy_if(ledger_.givings, std::back_inserter(all), [&](const Giving &each) {
+        return that(each) && (IsFormer(each, isChanged) || MayBeTelephoned(each, isChanged));
+    });
+    std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(all), [&](const Giving &each) {
         return isChanged && that(each) && !each.isTaken && !each.hasExpired && Sees(each.record);
     });
-    const auto told = [&](const std::function<bool(const Giving &)> &isSo, const std::vector<Giving> &more = {}) {
-        return Told([&](const Giving &each) { return that(each) && isSo(each) && IsFormer(each, isChanged); }, more);
-    };
-    return {told([](const Giving &each) { return IsThere(each) && !IsToBeCorrected(each); }), told(IsToBeCorrected),
-            told([](const Giving &each) { return each.state == Ledger::OnPaper; }, papers),
-            Told([&](const Giving &each) { return that(each) && MayBeTelephoned(each, isChanged); })};
+    std::erase_if(all, [](const Giving &each) { return each.words.name.isEmpty(); });             // a record of another kind
+    std::ranges::stable_sort(all, {}, [](const Giving &each) { return each.words.DisplayName(); });
+    std::ranges::stable_sort(all, std::greater(), [](const Giving &each) { return std::pair(DayOf(each), each.time); });
+    FormerDrugs former;
+    for (const Giving &each : all) {
+        QStringList &drugs = each.state == Ledger::ToTelephone ? former.toTelephone : each.state == Ledger::OnPaper ? former.onPaper
+                             : IsToBeCorrected(each) ? former.toBeCorrected : former.there;
+        QString text = AsThere(each, DayOf(each));
+        if (drugs.contains(text))       // who calls for one would leave the other
+            text = AsThere(each, each.given.ToQDateTime().toString("yyyy-MM-dd hh:mm"));
+        if (!drugs.contains(text))
+            drugs << text;
+    }
+    return former;
 }
 
 FormerDrugs GivenDrugs::FormerOfAll() const
@@ -195,16 +190,13 @@ int GivenDrugs::VersionThere(int drug) const
 
 std::vector<Giving> GivenDrugs::Others(int drug) const
 {
+    const auto isOther = [&](const Giving &each) { return each.drug == drug && each.record != beside_ && Sees(each.record) && each.isTaken && !each.hasExpired; };
     std::vector<Giving> others;
-    for (const Giving &each : ledger_.givings) {
+    std::ranges::copy_if(ledger_.givings, std::back_inserter(others), [&](const Giving &each) {
         const bool isTakenOff = each.correction && !each.correction->tells.contains(drug);
-        const bool counts = ledger_.Counts(each) || IsThere(each);          // also what was deleted: until somebody calls
-        if (each.drug == drug && each.record != beside_ && Sees(each.record) && each.isTaken && !each.hasExpired && counts && !isTakenOff)
-            others.push_back(each);
-    }
-    std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(others), [&](const Giving &each) {
-        return each.drug == drug && each.record != beside_ && Sees(each.record) && each.isTaken && !each.hasExpired;
+        return isOther(each) && !isTakenOff && (ledger_.Counts(each) || IsThere(each));           // also what was deleted: until somebody calls
     });
+    std::ranges::copy_if(ledger_.formerPapers, std::back_inserter(others), isOther);
     return others;
 }
 

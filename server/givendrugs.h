@@ -34,7 +34,6 @@ private:
     bool HasBeenTold(const Ledger::Giving &other) const;
     bool MayBeTelephoned(const Ledger::Giving &giving, bool isChanged) const;
     FormerDrugs FormerOf(const std::function<bool(const Ledger::Giving &)> &that, bool isChanged) const;
-    QStringList Told(const std::function<bool(const Ledger::Giving &)> &that, std::vector<Ledger::Giving> told = {}) const;         // and these
     QString AsThere(const Ledger::Giving &giving, const QString &when) const;
 
     const Ledger &ledger_;
