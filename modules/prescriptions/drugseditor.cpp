@@ -274,14 +274,14 @@ bool DrugsEditor::Save()
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
     QList<DrugNews::Drug> given;
-    const auto give = [&](const PrescEntry &drug, bool isChanged) {
-        given << DrugNews::Drug{drug.id, drug.DisplayName(), GetSentDrug(drug.id, dataRowID).isCalledBack, isChanged};
+    const auto give = [&](DataRowID entry, const QString &name, bool isChanged) {
+        given << DrugNews::Drug{entry, name, GetSentDrug(entry, dataRowID).isCalledBack, isChanged};
     };
-    for (const PrescEntry &drug : TakenOff())
-        give(drug, std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Taken && line->Taken->id == drug.id; }));
+    for (const PrescFormLine &drug : TakenOff())
+        give(drug.entry, drug.DisplayName(), std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Listed.id == drug.entry; }));
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Taken && !line->IsBeside)
-            give(line->Listed, !Told(*line).IsTakenLike(*line->Taken));
+            give(line->Listed.id, line->Listed.DisplayName(), !Told(*line).IsTakenLike(*line->Taken));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && !isStored && !outputs_->Sends() && !outputs_->OutBox().IsToLeave(), isTyped = IsTyped(*lines_[0]);
     if (!isStored) {

@@ -62,7 +62,7 @@ protected:
         int version = 0;                // of the replaced one
     };
     virtual bool AreAlike(const DrugLine &a, const DrugLine &b) const { return Told(a).IsTakenLike(Told(b)); }        // so of two renewals the list needs one
-    virtual QList<PrescEntry> TakenOff() const { return {}; }           // the drugs that the stored form has, and this one no more or otherwise
+    virtual QList<PrescFormLine> TakenOff() const { return {}; }           // the drugs that the stored form has, and this one no more or otherwise
     virtual bool AskForOutput() = 0;                    // and prints what comes before the save; false: he has given up
     bool Agrees(const DrugLine &line, const std::function<bool()> &ask);       // which is in front meanwhile
     virtual ListChange ChangeOfList(const DrugLine &line) const = 0;

@@ -61,7 +61,7 @@ private:
     void OfferOutputs();
     void cmbOutputChange();
 
-    QList<PrescEntry> TakenOff() const override;
+    QList<PrescFormLine> TakenOff() const override;
     bool AskForOutput() override;
     QString Refusal(const Sent &sent) const override;
     bool GivesMore(const DrugLine &line, int version) const override;

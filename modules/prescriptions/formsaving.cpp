@@ -26,20 +26,15 @@ bool FormEditor::Save()
 }
 
 // What is taken off stays on the medication list in the new dosage, which nobody sends now. What is changed on paper, or for the telephone, calls back newer messages.
-QList<PrescEntry> FormEditor::TakenOff() const
+QList<PrescFormLine> FormEditor::TakenOff() const
 {
     if (IsNew() || !Module().IsForm(stored_))
         return {};
-    const bool staysHere = Output() != outNone && !outputs_->Sends();
-    const PrescEntries list = Module().ReadList();
-    QList<PrescEntry> drugs;
-    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0])) {
-        PrescEntry opened;
-        opened.id = line.entry;
-        if (std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry && !(staysHere && IsTyped(*each)); }))
-            if (const std::optional<PrescEntry> taken = Module().TakenOf(list, opened))
-                drugs << *taken;
-    }
+    const bool staysHere = !outputs_->Sends();
+    QList<PrescFormLine> drugs;
+    for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(stored_.children[0]))
+        if (line.entry && std::ranges::none_of(lines_, [&](const DrugLine *each) { return each->Listed.id == line.entry && !(staysHere && IsTyped(*each)); }))
+            drugs << line;
     return drugs;
 }
 

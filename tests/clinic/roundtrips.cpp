@@ -130,7 +130,7 @@ private slots:
             // The drug on the medication list and the form that prescribes it
             {newPrescription, [](TZVFrame &form) {
                  return Type(form, "cmbOutput", "None") && Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
-             }, [](TZVFrame &form) { return Type(PageInFront(form), "edtDosage", "1x3"); }, 2},
+             }, [](TZVFrame &form) { return Type(PageInFront(form), "edtDosage", "1x3"); }, 2, 35},       // and what the pharmacy has
         };
         for (const auto &[command, write, change, records, most] : kinds) {
             container.ExecuteCommand(command);

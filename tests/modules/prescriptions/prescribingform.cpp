@@ -2197,12 +2197,12 @@ private slots:
     // A call would stop the right prescription.
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
-        enum Way { Changed, Renewed, Fetched, Corrected, Deleted };
+        enum Way { Changed, Renewed, Fetched, Corrected, Deleted, Noted };
         const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
                       goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, given},
                                                 {Renewed, Corrected, given}, {Renewed, Deleted, given}, {Corrected, Corrected, given},
-                                                {Fetched, Corrected, goesOn + given}, {Fetched, Changed, goesOn + given}}) {
+                                                {Fetched, Corrected, goesOn + given}, {Fetched, Changed, goesOn + given}, {Noted, Changed, given}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -2225,6 +2225,9 @@ private slots:
                 }
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget &renewal = *desk.Copy({{DataRowID(drug), -1, "A"}});
+                if (way == Noted)       // on a form that stays here, and corrected there
+                    return Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave")
+                        && TypeInLine(*desk.Edit(desk.Newest("PrescSVForm")), "edtDosage", dosage) && Trigger(*desk.active, "btnSave");
                 return Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && TypeInLine(renewal, "edtDosage", dosage) && Send(renewal)
                     && (way == Renewed || !folders.Fetch().isEmpty());
             };
