@@ -62,20 +62,28 @@ void DrugNews::AddUnsent(const Sent &own, bool isDeleted)
     }
 }
 
-// It takes the prescription with it that still waits, and the other drugs of that are still to be sent.
-void DrugNews::AddPrescribed(const Drug &prescribed, DataRowID record, const Sent &own)
+void DrugNews::WillPrescribe(DataRowID drug, const QString &name, DataRowID record, bool isChanged)
 {
-    const SentDrug drug = GetSentDrug(prescribed.id, record ? record : prescribed.id, prescribed.isChanged);
-    const bool isCalledBack = drug.isCalledBack && !prescribed.wasCalledBack;
-    AddFormer(drug.former);
-    if (prescribed.isChanged)           // he may give it twice, or not at all
-        AddPresent(drug);
-    if (drug.mayStillLeave && !own.mayBeHeld)           // else he has heard that the new one waits if the other one has left
-        mayStillLeave_ << prescribed.name;
-    if (isCalledBack || drug.mayStillLeave || (record && !own.waitsFor))
-        AddWaiting(drug);
-    if (isCalledBack && !drug.mayStillLeave && (!drug.toSend.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
-        calledBack_ << prescribed.name;
+    prescribed_ << Drug{drug, name, GetSentDrug(drug, record).isCalledBack, isChanged};
+}
+
+// Each takes the prescription with it that still waits, and the other drugs of that are still to be sent.
+void DrugNews::AddPrescribed(DataRowID record)
+{
+    const Sent own = record && !prescribed_.isEmpty() ? GetSent(record) : Sent();
+    for (const auto &[id, name, wasCalledBack, isChanged] : std::as_const(prescribed_)) {
+        const SentDrug drug = GetSentDrug(id, record ? record : id, isChanged);
+        const bool isCalledBack = drug.isCalledBack && !wasCalledBack;
+        AddFormer(drug.former);
+        if (isChanged)                  // he may give it twice, or not at all
+            AddPresent(drug);
+        if (drug.mayStillLeave && !own.mayBeHeld)       // else he has heard that the new one waits if the other one has left
+            mayStillLeave_ << name;
+        if (isCalledBack || drug.mayStillLeave || (record && !own.waitsFor))
+            AddWaiting(drug);
+        if (isCalledBack && !drug.mayStillLeave && (!drug.toSend.isEmpty() || own.state == Sent::never))        // it was printed, or is to be telephoned
+            calledBack_ << name;
+    }
 }
 
 void DrugNews::AddPresent(const SentDrug &drug)

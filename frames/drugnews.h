@@ -7,14 +7,10 @@ class DrugNews {
 public:
     void AddChanged(DataRowID drug, const QString &name);               // on the medication list, also discontinued or deleted there
     void AddUnsent(const Sent &own, bool isDeleted = false);            // a record of any kind: its newest version was canceled or deleted, or stays here
-    struct Drug {
-        DataRowID id;                   // as the list had it before
-        QString name;
-        bool wasCalledBack;             // its last message, already
-        bool isChanged;                 // the patient takes it otherwise now
-    };
-    // By this record, of which the user has heard what became of it. None: several that were written at once, each alone.
-    void AddPrescribed(const Drug &drug, DataRowID record, const Sent &own);
+    // A drug as the list had it, before this record gives it, or gives it otherwise. None: a new one.
+    void WillPrescribe(DataRowID drug, const QString &name, DataRowID record, bool isChanged);
+    // Then what became of these drugs, by the record that the user has heard of. None: several that were written at once, each alone.
+    void AddPrescribed(DataRowID record);
     void AddFormer(const FormerDrugs &more);
 
     QString Text() const;
@@ -27,6 +23,13 @@ private:
     void AddPresent(const SentDrug &drug);              // whether he gets it as he takes it
     void AddWaiting(const SentDrug &drug);              // what is still to be sent of it, and of the drugs beside it
 
+    struct Drug {
+        DataRowID id;
+        QString name;
+        bool wasCalledBack;             // its last message, already
+        bool isChanged;                 // the patient takes it otherwise now
+    };
+    QList<Drug> prescribed_;
     FormerDrugs former_;
     QStringList unsent_, mayStillLeave_, calledBack_, printed_, missing_, given_, waits_;
 };

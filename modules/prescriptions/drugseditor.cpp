@@ -273,15 +273,12 @@ bool DrugsEditor::Save()
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
     const bool isStored = IsAsStored();
-    QList<DrugNews::Drug> given;
-    const auto give = [&](DataRowID entry, const QString &name, bool isChanged) {
-        given << DrugNews::Drug{entry, name, GetSentDrug(entry, dataRowID).isCalledBack, isChanged};
-    };
+    DrugNews told;
     for (const PrescFormLine &drug : TakenOff())
-        give(drug.entry, drug.DisplayName(), std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Listed.id == drug.entry; }));
+        told.WillPrescribe(drug.entry, drug.DisplayName(), dataRowID, std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Listed.id == drug.entry; }));
     for (const DrugLine *const line : IsNew() || outputs_->Sends() ? lines_ : QList<DrugLine *>())
         if (line->Taken && !line->IsBeside)
-            give(line->Listed.id, line->Listed.DisplayName(), !Told(*line).IsTakenLike(*line->Taken));
+            told.WillPrescribe(line->Listed.id, line->Listed.DisplayName(), dataRowID, !Told(*line).IsTakenLike(*line->Taken));
     const PrescEntry opened = lines_[0]->Listed;        // an entry stands alone
     const bool isCorrected = lines_[0]->Origin == loEntry && !isStored && !outputs_->Sends() && !outputs_->OutBox().IsToLeave(), isTyped = IsTyped(*lines_[0]);
     if (!isStored) {
@@ -293,14 +290,11 @@ bool DrugsEditor::Save()
         outputs_->Propose(outputs_->cbSend, false);
     outputs_->again = stored.sentSince;
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
-    DrugNews told;
     if (isCorrected && isTyped)
         told.AddChanged(opened.id, opened.DisplayName());
     else if (isCorrected && !isAsked)
         told.AddUnsent(outputs_->OutBox());
-    const Sent own = given.isEmpty() ? Sent() : outputs_->OutBox();
-    for (const DrugNews::Drug &drug : std::as_const(given))
-        told.AddPrescribed(drug, dataRowID, own);
+    told.AddPrescribed(dataRowID);
     told.Show();
     return hasGoneOut;
 }

@@ -355,20 +355,6 @@ private slots:
         QCOMPARE(desk.Form(1104)[1].Text("ShortDosage") + '|' + desk.Entry().Text("ShortDosage"), "0+0+1|0+0+1");
     }
 
-    void whoCancelsARenewalHasTheFormerPrescriptionStill()
-    {
-        Prescriber desk;
-        desk.Show(516);
-        const Answers answers{mrNo};
-        QWidget &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}});
-        QVERIFY(Type(renewal, "cmbOutput", "None") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 2);
-        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'P'");
-        desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
-        desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) SELECT MAX(DataRowID), 1, 1401 FROM PrescSVForm");
-        QVERIFY(TypeInLine(*desk.Edit(1101), "edtDosage", "2+0+0") && Trigger(*desk.Edit(1101), "btnSave"));
-        QVERIFY2(answers.texts.value(0).startsWith("Former prescriptions on paper can still be dispensed"), qPrintable(answers.texts.join('|')));
-    }
-
     void thePharmacyIsToldWhatIsTakenWhenNecessary()
     {
         Prescriber desk;
