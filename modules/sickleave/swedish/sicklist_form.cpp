@@ -308,10 +308,13 @@ void CertificateForm::ChangedMemo(Memo &memo)
         // What does not fit is not let in; a longer text that was stored stays whole.
         const bool grew = Length(memo.field) > memo.before;
         QTextCursor cursor = memo.field->textCursor();
-        if (const int room = std::max(memo.characters, memo.before); Length(memo.field) > room) {
+        const auto excess = [&, room = std::max(memo.characters, memo.before)] { return Length(memo.field) - room; };
+        if (excess() > 0) {
             const QScopedValueRollback busy(busy_, true);
-            while (Length(memo.field) > room && !cursor.atStart())
-                cursor.deletePreviousChar();
+            while (excess() > 0 && !cursor.atStart()) {     // by halves, since a line break counts as two; letter by letter a long text takes minutes
+                cursor.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor, (excess() + 1) / 2);
+                cursor.removeSelectedText();
+            }
         }
         ChangedData();
         if (grew && Length(memo.field) == memo.characters)

@@ -97,7 +97,10 @@ private slots:
         diagnosis->insertPlainText("a\nb\nc\nd");
         QCOMPARE(answers.texts.takeLast(), "Diagnos kan vara högst 3 rader eller 180 tecken.");
         QCOMPARE(diagnosis->toPlainText(), "a\nb\nc");
-        diagnosis->insertPlainText(QString(200, 'x'));
+        QElapsedTimer clock;
+        clock.start();
+        diagnosis->insertPlainText(QString("ord ").repeated(5000));         // the whole casebook by mistake
+        QVERIFY2(clock.elapsed() < 3000, qPrintable(QString::number(clock.elapsed())));
         QCOMPARE(answers.texts.takeLast(), "Diagnos kan innehålla högst 180 tecken.");
         QCOMPARE(Shown(editor).diagnosis.size(), 180);
         diagnosis->clear();
