@@ -1,5 +1,5 @@
 #pragma once
-#include "core/facade/types.h"
+#include "core/facade/errors.h"
 
 // erNotConnected for a call that the server may have stored, whole or in part, before the connection broke. Lists are then read again.
 class AnswerLost : public FacadeError {
@@ -12,3 +12,10 @@ class CallLost : public AnswerLost {
 public:
     using AnswerLost::AnswerLost;
 };
+
+// Or the session has ended: the next call would fail, too.
+inline bool IsConnectionLost(const Error &error)
+{
+    const auto *const refusal = dynamic_cast<const FacadeError *>(&error);
+    return refusal && (refusal->Number() == erNotConnected || refusal->Number() == erInvalidTicket || refusal->Number() == erSessionEnded);
+}

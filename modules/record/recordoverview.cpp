@@ -5,6 +5,8 @@
 #include "controls/style.h"
 #include "core/base/momenttext.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/warned.h"
+#include "core/facade/answerlost.h"
 #include "core/session/registrations.h"
 #include "formats/messages/moduledataexchange.h"
 #include "frames/outputs.h"
@@ -22,17 +24,6 @@ void SortRows(RecordRows &rows, const QString &order)
 // Marks in place of the version that the user has seen of a record. A saved record, or one that was refused because a colleague has changed it, is
 // selected when the list is read again: the next "Sign" must take neither another record nor a version that the user has not seen.
 constexpr int toSelect = -2, unread = -1;
-
-template<class Change> void ChangeLast(std::map<DataRowID, int> &chosen, DataRowID id, Change change)
-{
-    try {
-        change();
-    } catch (const FacadeError &refusal) {
-        if (refusal.Number() == erSignNotLastVersion || refusal.Number() == erDeleteNotLastVersion)
-            chosen[id] = toSelect;
-        throw;
-    }
-}
 }
 
 QString InitialsOf(UserDataID user)
@@ -143,7 +134,7 @@ void RecordOverviewBase::Refresh()
     std::map<DataRowID, int> chosen;
     for (const DataRow &row : rows()) {
         const auto before = chosen_.find(row.id);
-        chosen.emplace(row.id, before == chosen_.end() ? row.version : before->second);
+        chosen.emplace(row.id, before == chosen_.end() ? row.version : std::max(before->second, unread));
     }
     chosen_ = std::move(chosen);
     ListFrame::Refresh();
@@ -272,18 +263,39 @@ void RecordOverviewBase::Sign()
     SignRows(rows);
 }
 
-void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
+// One that is refused stays ticked and keeps none of the others back: whoever reads of it believes that they are done.
+void RecordOverviewBase::ChangeEach(const QList<DataRow> &rows, const std::function<void(const DataRow &row)> &change)
 {
     ChangeRows([&] {
-        for (const DataRow &row : rows) {
-            ChangeLast(chosen_, row.id, [&] {
-                CheckRead(row, erSignNotLastVersion);
-                Module().SignRow(row.id, row.version);
-            });
-            PostDataRowSigned(row.id);
-            if (row.cancelRow)
-                PostDataRowSigned(row.cancelRow);
-        }
+        std::exception_ptr refused;
+        for (const DataRow &row : rows)
+            try {
+                const int warnings = WarningsShown();
+                change(row);
+                for (TZVTreeListRow *const ticked : TreeList->GetCheckedRows())
+                    if (const DataRow *const record = RecordOf(ticked); record && record->id == row.id)
+                        ticked->SetChecked(warnings != WarningsShown());
+            } catch (const Error &error) {
+                if (IsConnectionLost(error))
+                    throw;
+                if (const auto *const refusal = dynamic_cast<const FacadeError *>(&error);
+                    refusal && (refusal->Number() == erSignNotLastVersion || refusal->Number() == erDeleteNotLastVersion))
+                    chosen_[row.id] = toSelect;
+                refused = std::current_exception();
+            }
+        if (refused)
+            std::rethrow_exception(refused);
+    });
+}
+
+void RecordOverviewBase::SignRows(const QList<DataRow> &rows)
+{
+    ChangeEach(rows, [this](const DataRow &row) {
+        CheckRead(row, erSignNotLastVersion);
+        Module().SignRow(row.id, row.version);
+        PostDataRowSigned(row.id);
+        if (row.cancelRow)
+            PostDataRowSigned(row.cancelRow);
     });
 }
 
@@ -305,23 +317,18 @@ void RecordOverviewBase::Delete()
     const auto deletes = Module().AskToDelete(records);
     if (!deletes)
         return;
-    ChangeRows([&] {
-        for (const DataRow &row : rows) {
-            try {
-                ChangeLast(chosen_, row.id, [&] {
-                    CheckRead(row, erDeleteNotLastVersion);
-                    deletes(row.id, row.version);
-                });
-            } catch (const FacadeError &error) {
-                if (error.Number() != erHasLinkedDocuments)
-                    throw;
-                MessageDlgDefault(tr("Cannot delete documentet ,\r\nthere are linked documents."), mtError, mbOK);
-                continue;
-            }
-            PostDataRowDeleted(row.id);
-            if (row.cancelRow)
-                PostDataRowDeleted(row.cancelRow);
+    ChangeEach(rows, [&](const DataRow &row) {
+        CheckRead(row, erDeleteNotLastVersion);
+        try {
+            deletes(row.id, row.version);
+        } catch (const FacadeError &error) {
+            if (error.Number() != erHasLinkedDocuments)
+                throw;
+            return void(MessageDlgDefault(tr("Cannot delete documentet ,\r\nthere are linked documents."), mtError, mbOK));
         }
+        PostDataRowDeleted(row.id);
+        if (row.cancelRow)
+            PostDataRowDeleted(row.cancelRow);
     });
 }
 

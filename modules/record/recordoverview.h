@@ -63,6 +63,7 @@ protected:
     virtual void Edit();
     virtual void Sign();
     void SignRows(const QList<DataRow> &rows);
+    void ChangeEach(const QList<DataRow> &rows, const std::function<void(const DataRow &row)> &change);
     virtual void Delete();
     virtual void Repeat();
     void Discontinue();

@@ -2,7 +2,7 @@
 #include "controls/imagelists.h"
 #include "controls/sethead.h"
 #include "core/base/momenttext.h"
-#include "core/facade/errors.h"
+#include "core/facade/answerlost.h"
 #include "modules/communication/messages/communication_data.h"
 
 namespace {
@@ -39,12 +39,6 @@ QString LineOf(const TfrmCommunication_ActionBase &action)
         if (!who.isEmpty())
             return who + " - " + action.message.type;
     return action.message.type;
-}
-
-bool IsConnectionLost(const Error &error)
-{
-    const auto *const refusal = dynamic_cast<const FacadeError *>(&error);
-    return refusal && (refusal->Number() == erNotConnected || refusal->Number() == erInvalidTicket || refusal->Number() == erSessionEnded);
 }
 }
 

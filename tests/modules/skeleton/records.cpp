@@ -217,7 +217,7 @@ private slots:
     {
         CaseBooks desk;
         QList<DataRowID> ids;
-        for (const char *name : {"A", "B", "Answered"})
+        for (const char *name : {"A", "Answered", "B"})         // whoever reads that one is refused believes that the others are done
             ids << desk.clinic.Add(0, {{"Name", name}, {"DataDate", QVariant::fromValue(Today().AddDays(-ids.size()))}}, 516);
         auto *const overview = desk.Open<ListFrame>("miLab;mcOverView;-1:");
         RecordListener others(desk.active->GetParty(), miLab);
@@ -227,7 +227,27 @@ private slots:
         QVERIFY(Trigger(*overview, "btnDelete"));
         QCOMPARE(errors_, 1);
         QTRY_COMPARE(overview->TreeList->GetRowCount(), 1);
-        QTRY_COMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[1].value)}));
+        QTRY_COMPARE(others.heard, QStringList({QString("1043 %1").arg(ids[0].value), QString("1043 %1").arg(ids[2].value)}));
+    }
+
+    void oneThatMayNotBeSignedKeepsNoneBack()
+    {
+        CaseBooks desk;
+        QList<DataRowID> ids;
+        for (const char *name : {"A", "Bo's", "C"})
+            ids << desk.clinic.Add(0, {{"Name", name}, {"DataDate", QVariant::fromValue(Today().AddDays(-ids.size()))}}, 516);
+        desk.clinic.Run("UPDATE DataRow SET OwnerID = 13 WHERE DataRowID = ?", {ids[1]});
+        auto *const overview = desk.Open<TfrmXXXXOverView>(list);
+        for (const int row : {0, 1, 2})
+            overview->TreeList->GetRow(row)->SetChecked(true);
+        QVERIFY(Trigger(*overview, "btnSign"));
+        QCOMPARE(errors_, 1);
+        QList<int> states;
+        for (const DataRowID id : std::as_const(ids))
+            states << desk.clinic.Load(0, id).Int("FirstSignedVersion");
+        QCOMPARE(states, (QList<int>{1, 0, 1}));
+        QTRY_COMPARE(overview->TreeList->GetCheckedCount(), 1);
+        QCOMPARE(overview->TreeList->GetCheckedRows().front()->GetText(1), "Bo's");
     }
 
     void whatAColleagueHasChangedIsNotDeletedUnseen()
