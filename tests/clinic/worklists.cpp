@@ -213,17 +213,17 @@ private slots:
         Select(list, 0, "2024-06-02")->SetChecked(true);
         list.Refresh();
         QCOMPARE(list.TreeList->GetFocusedRow()->GetText(0), "2024-06-02");         // "Sign" must not meet the first one unread
-        CorrectAsSiv(clinic, rcWarning, rows[0], "Text", "Jod");
+        CorrectAsSiv(clinic, rcWarning, rows[1], "Text", "Jod");            // the first that is signed: it keeps the other not back
         {
             Answers refusal;
             QVERIFY(Trigger(list, "btnSign"));
             QTRY_COMPARE(refusal.texts.size(), 1);
-            QVERIFY2(refusal.texts[0].contains("Okänd") && refusal.texts[0].contains("2024-06-01"), qPrintable(refusal.texts[0]));
+            QVERIFY2(refusal.texts[0].contains("Okänd") && refusal.texts[0].contains("2024-06-02"), qPrintable(refusal.texts[0]));
         }
-        QCOMPARE((QList{SignState(client, rows[0]), SignState(client, rows[1]), list.TreeList->GetRowCount()}), (QList<int>{ssWaiting, ssSigned, 6}));
+        QCOMPARE((QList{SignState(client, rows[0]), SignState(client, rows[1]), list.TreeList->GetRowCount()}), (QList<int>{ssSigned, ssWaiting, 6}));
         QVERIFY(!list.TreeList->GetCheckedCount() && Preview(list).isEmpty());      // it is read as it is now, and then signed
 
-        list.TreeList->SetSelectedRow(Select(list, 0, "2024-06-01")->GetParent()->GetIndex());
+        list.TreeList->SetSelectedRow(Select(list, 0, "2024-06-02")->GetParent()->GetIndex());
         list.TreeList->GetFocusedRow()->SetExpanded(false);
         list.Refresh();
         QVERIFY(!list.TreeList->GetFocusedRow()->GetExpanded());

@@ -144,7 +144,7 @@ void TfrmAttestationOverView::btnSignAllClick()
     Sign(rows);
 }
 
-// From the bottom up. A refusal leaves its row and those above it, and lists them anew: who has read what was changed can sign it then.
+// From the bottom up. What a colleague has changed stays and is listed anew: who has read it can sign it then.
 void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
 {
     bool isRefused = true;
@@ -163,6 +163,7 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
     const WaitCursor wait;
     const Busy busy(this);
     const UpdateLock lock(TreeList);
+    std::set<const TZVTreeListRow *> changed;           // with their headings
     for (auto row = rows.rbegin(); row != rows.rend(); ++row)
         if (const WaitingRecord *const record = RecordOf(*row); record && (*row)->GetEnabled()) {
             try {
@@ -170,12 +171,15 @@ void TfrmAttestationOverView::Sign(const std::vector<TZVTreeListRow *> &rows)
             } catch (const FacadeError &refusal) {
                 if (refusal.Number() != erSignNotLastVersion)
                     throw;
-                throw Error(tr("Somebody else has changed this since it was shown to you, so it was not signed. Read it first.") + "\r\n\r\n"
-                            + TextOfRows(*TreeList, [row](const TZVTreeListRow &one) { return &one == *row || &one == (*row)->GetParent(); }));
+                changed.insert({*row, (*row)->GetParent()});
+                continue;
             }
             PostSigned(*this, record->module, *record);
             Remove(*row, true);
         }
+    if (!changed.empty())
+        throw Error(tr("Somebody else has changed this since it was shown to you, so it was not signed. Read it first.") + "\r\n\r\n"
+                    + TextOfRows(*TreeList, [&](const TZVTreeListRow &one) { return changed.contains(&one); }));
     isRefused = false;
 }
 
