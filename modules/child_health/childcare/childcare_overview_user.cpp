@@ -201,6 +201,7 @@ void TZVResponsible::ShowChildren()
     children_.Load(FromRows<CentreChild>(cbSelectCareliable->currentIndex() > 0
                                              ? Ask(&IChildCare::GetResponsibleChildren, ChosenNumber(cbSelectCareliable), centre, Now())
                                              : Ask(&IChildCare::GetCentreChildren, centre, Now())));
+    OKButton()->setEnabled(false);      // before the first tick it would close as if all the children had been moved
 }
 
 bool TZVResponsible::Store()

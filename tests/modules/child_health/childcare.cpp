@@ -209,8 +209,12 @@ private slots:
         QCOMPARE(TreeLines(list->TreeList, 1).join('|'), "BVC Söder|.Ek, Hugo");
         QVERIFY(Type(*list, "ddSelectDate", "2024-06-15"));
         AnswerDialog([](QWidget &dialog) {
-            Type(dialog, "cbSelectCareliable", "Eva Lund");
-            TickAll(ListNamed(dialog, "TreeList"));
+            QVERIFY(Type(dialog, "cbSelectCareliable", "Eva Lund") && !Trigger(dialog, "btnOK"));
+            TZVTreeList *const children = ListNamed(dialog, "TreeList");
+            for (int row = 0; row < children->GetRowCount(); ++row) {
+                children->SetSelectedRow(row);
+                QTest::keyClick(children->SubTreeList, Qt::Key_Space);
+            }
             Type(dialog, "cbSelectCareliableTo", "Bo Lind");
             Trigger(dialog, "btnOK");
         });
