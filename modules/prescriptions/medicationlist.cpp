@@ -135,12 +135,16 @@ void MedicationOverview::Delete()
     for (const Row *const row : Rows->Chosen())
         if (row->kind == "A")
             NeedTaken(*row);
+    const auto tell = qScopeGuard([&] {         // of those that have gone, also when another one was refused
+        guarded(this, [&] {
+            DrugNews told;
+            for (const DataRow &row : chosen)
+                if (const RecordRows record = Module().GetRow(row.id); record.Bool("Deleted"))
+                    Module().IsForm(record) ? told.AddUnsent(GetSent(row.id), true) : told.AddChanged(row.id, KnownOfRow<PrescEntry>(record).DisplayName());
+            told.Show();
+        });
+    });
     LinesOverview::Delete();
-    DrugNews told;
-    for (const DataRow &row : chosen)
-        if (const RecordRows record = Module().GetRow(row.id); record.Bool("Deleted"))
-            Module().IsForm(record) ? told.AddUnsent(GetSent(row.id), true) : told.AddChanged(row.id, KnownOfRow<PrescEntry>(record).DisplayName());
-    told.Show();
 }
 
 void MedicationOverview::DiscontinueDrug()

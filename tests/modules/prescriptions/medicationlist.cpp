@@ -290,6 +290,28 @@ private slots:
         }
     }
 
+    void aDrugThatIsNotDeletedSilencesNothing()
+    {
+        CaseBooks desk;
+        auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        for (const char *const drug : {"Warprov 2,5 mg", "Dolprov 500 mg"})
+            list->TreeList->GetRow(list->TreeList->FindRow(1, drug))->SetChecked(true);
+        {
+            Call call(desk.clinic.store, desk.clinic.Login("bo", 3), miPrescription, Call::Write);
+            Recordset drug = DataRows(call).Get(desk.clinic.server.Class(10), DataRowID(1101));
+            drug.Set("Comment", "Till natten");
+            drug.Post();
+            DataRows(call).Save(desk.clinic.server.Class(10), drug);
+            call.Commit();
+        }
+        int refused = 0;
+        SetErrorHandler([&](QObject *, std::exception_ptr) { ++refused; });
+        const auto end = qScopeGuard([] { SetErrorHandler({}); });
+        const Answers answers{mrOk};
+        QVERIFY(Trigger(*list, "btnDelete") && refused == 1);
+        QVERIFY2(answers.texts.size() == 2 && answers.texts[1].contains("Dolprov") && !answers.texts[1].contains("Warprov"), qPrintable(answers.texts.join('|')));
+    }
+
     void thePatientsPageReachesTheOpenList()
     {
         CaseBooks desk;
