@@ -235,7 +235,7 @@ QString TZVFramesetContainer::GetLayoutCommand(bool startList, bool all) const
 {
     const auto counts = [&](const TZVFrame *frame) {
         const TViewState state = TZVOpenModuleCommand(frame->commandText).param.GetViewState();
-        return all || (startList ? state != vsNew : state != vsView && state != vsEdit);
+        return !frame->commandText.isEmpty() && (all || (startList ? state != vsNew : state != vsView && state != vsEdit));
     };
     QStringList pages;
     int active = 0;

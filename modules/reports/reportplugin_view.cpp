@@ -45,6 +45,7 @@ TfrmReportPluginView::~TfrmReportPluginView()
 void TfrmReportPluginView::InitFrame()
 {
     TZVToolFrame::InitFrame();
+    commandText.clear();                // the file goes with the frame, so no layout can open it again
     const TZVModuleParamCommand command(GetCommandParams());
     viewState = command.GetViewState();
     const QString fileName = command.params.GetValue("RepFile");

@@ -94,6 +94,8 @@ TfrmEcReportDisplay::~TfrmEcReportDisplay()
 bool TfrmEcReportDisplay::Begin()
 {
     const auto has = [this](std::initializer_list<const char *> names) { return std::ranges::none_of(names, [this](const char *name) { return Param(name).isEmpty(); }); };
+    if (!has({"TrMainID"}))
+        commandText.clear();            // results end with the program, and an automatic report must not ask and print at the next login
     if (session.ecModuleID <= 0)
         return true;
     if (has({"CurrReportIndex", "EcReportType"})) {
@@ -127,7 +129,7 @@ bool TfrmEcReportDisplay::Begin()
     return true;
 }
 
-// An empty tab that was kept over a restart bears a number that the next result gets too; an automatic report is made anew each time.
+// An empty tab, which only an old command opens, bears a number that the next result gets too; an automatic report is made anew each time.
 bool TfrmEcReportDisplay::MatchesCommand(const TZVModuleParamCommand &command)
 {
     return (report_ || list_) && EcReportFrame::MatchesCommand(command);
@@ -181,8 +183,6 @@ void TfrmEcReportDisplay::ShowList(const SessionListQuery &query)
 void TfrmEcReportDisplay::ShowAutoReport()
 {
     const DateTime from(Param("FromDate").toDouble()), to(Param("ToDate").toDouble());
-    // A tab that is kept over a restart must not ask and print at the next login.
-    commandText = EconomyCommand("EcReportDisplay", {{"EcModuleID", QString::number(session.ecModuleID)}});
     auto *const report = new TFrameGenericReport;
     client_->addWidget(report);
     setFocusProxy(report);

@@ -225,6 +225,7 @@ private slots:
     {
         LedgerDesk siv;
         TfrmEcReportDisplay *const first = Run(siv);
+        QVERIFY(!siv.desk.active->GetLayoutCommand(true, false).contains("EcReportDisplay"));       // nor does saved work bring it back
         const int index = TZVModuleParamCommand(first->GetCommandParams()).params.GetValue("CurrReportIndex").toInt();
         const auto show = [&](int number) {
             return siv.desk.Open<TfrmEcReportDisplay>(EconomyCommand("EcReportDisplay", {{"EcModuleID", "1"}, {"EcModuleName", "Kassan"}, {"EcReportType", "1"},

@@ -64,6 +64,7 @@ private slots:
         TZVFrame &result = desk.Frame();
         QCOMPARE(result.findChild<TppViewer *>()->GetPageCount(), 3);
         const QString file = TZVModuleParamCommand(result.GetCommandParams()).params.GetValue("RepFile");
+        QCOMPARE(desk.window.GetActiveContainer()->GetLayoutCommand(true, false).count("miReport"), 2);      // saved work brings list and form back
         TestPrinter printer;
         const QTemporaryDir folder;
         for (const char *kind : {"PDF file", "Text file", ""}) {
