@@ -525,7 +525,7 @@ public:
         Writing call(store, ticket);
         NeedAgreement(call, agreement);
         Recordset bills = store.Read("SELECT b.EDkBillID, b.PatientID " BILLS "WHERE b.AgreementID = ? AND b.BillDate >= ? AND b.BillDate < ? AND " TO_INVOICE
-                                     " ORDER BY p.NameFold, b.PatientID", {agreement, Since(fromDay).Day(), toDay.Day().AddDays(1)});
+                                     " AND NOT " TO_COMPLETE " ORDER BY p.NameFold, b.PatientID", {agreement, Since(fromDay).Day(), toDay.Day().AddDays(1)});
         const int batch = store.NextID("BatchID");
         int invoice = 0;
         for (PatientID patient; !bills.Eof(); bills.Next()) {

@@ -261,6 +261,12 @@ bool TfrmEconomyDkBatchInvoicing::Create()
         return Refuse(cbxAgreement, tr("Agreement is missing"));
     if (!responsible)
         return Refuse(cbxResponsible, tr("Responsible is missing"));
+    QStringList leftOut;                // nobody could add an article to what has been invoiced
+    for (const DkBill &bill : FromRows<DkBill>(TEconomyDk::GetBillList(agreement->id, {}, from, to, bsToBeCompleted)))
+        if (bill.toBeInvoiced && bill.billDate >= from && bill.billDate < to.AddDays(1))
+            leftOut << ShownText(bill.billDate.ToQDate()) + ' ' + bill.name;
+    if (!leftOut.isEmpty())
+        MessageDlgDefault(tr("These bills are still to be completed, so they are not invoiced:\r\n%1").arg(leftOut.join("\r\n")), mtInformation, mbOK);
     const WaitCursor wait;
     const Recordset made = Ask(&IEDkClient::CreateInvoiceBatch, date, from, to, agreement->id, responsible->userDataID);
     module_.PostPrivateUpdate(dpInvoices);

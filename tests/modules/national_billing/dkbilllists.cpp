@@ -373,6 +373,20 @@ private slots:
         QCOMPARE(desk.Open<TZVFrame>(stored)->windowTitle(), "Invoices (DK)");
     }
 
+    // Nobody could add the next visit's article to them any more.
+    void aBatchLeavesOutAndNamesWhatIsToBeCompleted()
+    {
+        Desk desk;
+        Answers answers;
+        InDialog(*desk.Bills(), "btnBatchInvoicing", [](QWidget &dialog) {
+            Type(dialog, "edtFrom", June(6));
+            Type(dialog, "edtTo", June(12));
+            Trigger(dialog, "btnOK");
+        });
+        QCOMPARE(answers.texts, QStringList("These bills are still to be completed, so they are not invoiced:\r\n2024-06-12 Holm, Per"));
+        QCOMPARE(desk.clinic.Value("SELECT GROUP_CONCAT(EDkBillID) FROM EDkInvoiceBill WHERE EDkInvoiceID >= 10000").toString(), "3");
+    }
+
     void invoicesOfADebtor()
     {
         Desk desk;
