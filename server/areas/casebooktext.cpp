@@ -125,12 +125,12 @@ public:
         for (const QString &field : told)
             if (!person.IsNull(field))
                 root_.Child("Patient").Child(field).SetNodeText(ToText(person.Value(field)));
-        if (LeavesRecordsOut(server_, call_, choice))
-            remark_ = ' ' + Texts::tr("Some records are filtered out") + '.';
         std::vector<Chosen> chosen = Choose(server_, call_, choice);
         for (auto &[type, rows] : chosen)
             for (rows.First(); !rows.Eof(); rows.Next())
                 sent_ << rows.Int("DataRowID");
+        if (LeavesRecordsOut(server_, call_, choice) || HasUnsent(choice))
+            remark_ = ' ' + Texts::tr("Some records are filtered out") + '.';
         for (auto &[type, rows] : chosen)
             for (rows.First(); !rows.Eof(); rows.Next())
                 WriteRecord(type, rows.Bool("Draft") ? Completed(type, rows.Get<DataRowID>("DataRowID")) : rows);
@@ -138,6 +138,14 @@ public:
     }
 
 private:
+    // Private entries, too. The patient's paper is silent about these, since employers read it.
+    bool HasUnsent(const CaseBookChoice &choice)
+    {
+        return store_.Value("SELECT 1 FROM DataRow r WHERE r.PatientID IN " + fields::allRegistrations + " AND r.JournalTypeID = ? AND r.Deleted = 0 "
+                            "AND r.ModuleID > 0 AND r.CancelsDataRowID IS NULL AND r.DataRowID NOT IN ? AND EXISTS (SELECT 1 FROM DataRowVersion d WHERE d.DataRowID = r.DataRowID "
+                            "AND d.Draft = 0) LIMIT 1", {choice.patient, choice.caseBook, SqlValue::List(sent_.values())}).isValid();
+    }
+
     // The newest completed version of a record that has a draft now: drafts are not sent.
     Recordset Completed(const RecordClass &type, DataRowID id)
     {

@@ -106,7 +106,7 @@ private slots:
         QVERIFY2(copy.contains("&#196;gg") && copy.contains("MPR-vaccin"), qPrintable(copy));
     }
 
-    // Paper says so, too. Whoever finds no allergy in the copy must know that there may be one.
+    // Whoever finds no allergy in the copy must know that there may be one. Paper says so too, but of private ones.
     void aCopyWithoutTheWarningsSaysThatSomethingIsMissing()
     {
         SampleClinic clinic;
@@ -114,10 +114,19 @@ private slots:
         QByteArray all;
         for (int module = 1; module < 200; ++module)
             all += "<i>" + QByteArray::number(module) + "</i>";
-        const auto saysSo = [&](const char *modules) { return Copy(clinic, anna, modules).contains("Some records are filtered out"); };
+        const auto saysSo = [&](const char *modules, bool withPrivate = false) {
+            return Copy(clinic, anna, modules, per, withPrivate).contains("Some records are filtered out");
+        };
+        const auto paperSaysSo = [&] { return CoJournalExport::CreateRemote("localhost")->LeavesRecordsOut(anna, general, per, all); };
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE Private = 1");
         QVERIFY(!saysSo(all) && saysSo("<i>5</i>"));
+        const DataRowID hidden = clinic.Add(rcWarning, {{"Text", "Latex"}, {"Private", true}});
+        QVERIFY(saysSo(all) && !saysSo(all, true));
+        clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {hidden});
+        QVERIFY(saysSo(all, true) && !paperSaysSo());           // which an employer may read
+        clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {hidden});
         clinic.Add(rcWarning, {{"Text", "Penicillin"}}, 4711, 9);
-        QVERIFY(saysSo(all) && CoJournalExport::CreateRemote("localhost")->LeavesRecordsOut(anna, general, per, all));
+        QVERIFY(saysSo(all) && paperSaysSo());
     }
 
     void whatArrivesIsWhatWasSent()
