@@ -3,6 +3,7 @@
 #include "controls/fields/timepicker.h"
 #include "controls/layout.h"
 #include "controls/style.h"
+#include "core/base/dates.h"
 #include "core/base/readingorder.h"
 #include "core/facade/frameset.h"
 
@@ -135,6 +136,11 @@ void TfrmGetDate_WokFor::Accept()
 DateTime TfrmGetDate_WokFor::GetDateTime() const
 {
     return useTime_->isChecked() ? DateTime(date_->GetDate().ToQDate(), time_->GetTime()) : date_->GetDate();
+}
+
+bool TfrmGetDate_WokFor::IsPresent() const
+{
+    return DiffMinutes(GetDateTime(), opened_) >= 0 && GetDateTime() <= Now();
 }
 
 bool TfrmGetDate_WokFor::GetUseTime() const { return useTime_->isChecked(); }

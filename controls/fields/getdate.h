@@ -25,6 +25,7 @@ public:
     void Init();
 
     DateTime GetDateTime() const;                       // the day alone unless time is used
+    bool IsPresent() const;                             // the time at which this was opened, accepted or typed
     bool GetUseTime() const;
     bool GetPatientPrivate() const;
     bool GetDefaultInNew() const;                       // new containers begin with this choice
@@ -36,6 +37,7 @@ private:
     CaseBookID caseBook_;
     PatientID patient_;
     UserDataID workFor_;
+    const DateTime opened_ = Now();
     QLabel *message_;
     TZVDropDownMonthCalendar *date_;
     TZVTimePicker *time_;

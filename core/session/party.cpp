@@ -4,15 +4,9 @@
 
 namespace {
 int lastParty = 0;
-
-DateTime FullFiveMinutes(DateTime moment)
-{
-    const QTime time = moment.ToQTime();
-    return DateTime(moment.ToQDate(), QTime(time.hour(), time.minute() / 5 * 5));
-}
 }
 
-TZVParty::TZVParty() : key_(++lastParty), date_(FullFiveMinutes(Now())) {}
+TZVParty::TZVParty() : key_(++lastParty) {}
 
 void TZVParty::SetPatient(const TZVPatient &patient)
 {
@@ -21,9 +15,18 @@ void TZVParty::SetPatient(const TZVPatient &patient)
     patient_ = patient;
 }
 
+void TZVParty::SetDate(DateTime date)
+{
+    date_ = date == Today() ? EmptyDate : date;
+    dated = Today().ToQDate();
+}
+
 DateTime TZVParty::GetDate() const
 {
-    return useTime_ ? date_ : date_.Day();
+    if (!useTime_)
+        return date_.IsEmpty() ? DateTime(dated) : date_.Day();
+    const DateTime now = Now();
+    return date_.IsEmpty() ? DateTime(now.ToQDate(), QTime(now.ToQTime().hour(), now.ToQTime().minute())) : date_;
 }
 
 void TZVParty::CheckDateChoice()

@@ -36,8 +36,10 @@ public:
     const TZVPatient &GetPatient() const { return patient_; }
 
     QDate dated = Today().ToQDate();                    // when somebody has last chosen the date
-    void SetDate(DateTime date) { date_ = date; }
+    void SetDate(DateTime date);                        // today alone: the time follows the clock
     DateTime GetDate() const;                           // the day alone unless time is used
+    DateTime GetChosenDate() const { return IsTimeSet() ? date_ : GetDate().Day(); }        // as SetDate takes it
+    bool IsTimeSet() const { return useTime_ && !date_.IsEmpty(); }
     void SetUseTime(bool on) { useTime_ = on; }
     bool GetUseTime() const { return useTime_; }
     void SetDateChosen(bool on) { dateChosen_ = on; }
@@ -70,6 +72,6 @@ private:
     IFramesetContainer *container_ = nullptr;
     CaseBookID caseBookID_;
     TZVPatient patient_;
-    DateTime date_;
+    DateTime date_;                                     // none: that of 'dated', with the present time
     bool useTime_ = false, dateChosen_ = false, canEdit_ = true;
 };

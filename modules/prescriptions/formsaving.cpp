@@ -213,7 +213,7 @@ DrugsEditor::ListChange FormEditor::ChangeOfDosage(const DrugLine &line) const
 // A form that could not leave: nobody has taken the dosage with which it has put its drug on the list, and that is corrected, not replaced.
 bool FormEditor::IsUntold(const PrescEntry &entry) const
 {
-    if (IsNew() || Output() != outElectronic || outputs_->OutBox().state != Sent::never || entry.dataDate != stored_.Date("DataDate"))
+    if (IsNew() || Output() != outElectronic || outputs_->OutBox().state != Sent::never || entry.dataDate.Day() != stored_.Date("DataDate").Day())
         return false;
     const auto forms = KnownOfRows<PrescFormLine>(Module().GetFormsOfPrescription(entry.origin));
     return std::ranges::all_of(forms, [this](const PrescFormLine &line) { return line.id == dataRowID; });

@@ -15,7 +15,8 @@
 namespace {
 QString DateText(const TZVParty &party)
 {
-    return party.GetDate().Day() == Today() ? QString() : "  [" + DateToDisplayString(false, party.GetDate()) + ']';
+    const bool withTime = party.IsTimeSet();            // the next record gets it, too
+    return party.GetDate().Day() == Today() && !withTime ? QString() : "  [" + DateToDisplayString(withTime, party.GetDate()) + ']';
 }
 }
 

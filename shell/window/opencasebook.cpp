@@ -77,7 +77,7 @@ bool CasebookOpener::OpenPartyContainer(TZVMacroCommand &command, CaseBookID cas
     party->isPrivate = step.startsWith(privateStep) ? step.endsWith('1') : person.isPrivate;
     party->SetUseTime(session.GetCaseBookUseTime(caseBook));
     if (main_.workFor->IsDefault())
-        party->SetDate(myWork.GetDate());
+        party->SetDate(myWork.GetChosenDate());
     if (hasWorkFor) {
         party->workFor = myWork.workFor;
         main_.workFor->NoteFormer(*party);

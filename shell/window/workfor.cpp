@@ -26,6 +26,15 @@ void Tell(int number, const TZVParty &party)
 {
     PostAppMessage({.number = number, .sender = miAll, .party = party.Key(), .patient = party.GetPatient().patientID});
 }
+
+// Who takes the present time has chosen none: the next record is written later.
+DateTime Chosen(const TfrmGetDate_WokFor &frame)
+{
+    const DateTime date = frame.GetDateTime();
+    if (frame.IsPresent())
+        return Today();
+    return frame.GetUseTime() && date == Today() ? DateTime(date.ToQDate(), QTime(0, 0, 1)) : date;         // midnight was typed
+}
 }
 
 bool WorkForChoice::IsOfFormerDay() const
@@ -40,7 +49,12 @@ void WorkForChoice::FollowToday(bool isNewSession)
     const TZVFramesetContainer &myWork = *main_.GetMyWorkContainer();
     TZVParty &party = *myWork.GetParty();
     if ((isNewSession ? party.GetDate().Day() != Today() : IsOfFormerDay()) && !myWork.HasUnsavedChanges())       // what is being written there keeps its day
-        SetContainerDate(party, party.GetUseTime(), Now());
+        SetContainerDate(party, party.GetUseTime(), Today());
+    for (const TZVFramesetContainer *const container : main_.containers->GetContainers())
+        if (TZVParty &own = *container->GetParty(); own.GetUseTime() && !own.IsTimeSet() && own.dated != Today().ToQDate()) {
+            own.SetDate(Today());
+            Tell(amDateChanged, own);
+        }
 }
 
 void WorkForChoice::SelectDate(bool cancelAllowed)
@@ -82,7 +96,7 @@ void WorkForChoice::UpdateDropDown()
     if (!dropDown_ || !main_.GetActiveContainer())
         return;
     const TZVParty &party = *main_.GetActiveContainer()->GetParty();
-    const bool withTime = party.GetUseTime() && party.GetDateChosen();
+    const bool withTime = party.IsTimeSet();
     const bool usual = party.GetDate().Day() == Today() && party.workFor.userID == main_.frameData->user.userID && !withTime;
     dropDown_->setText(usual ? QString() : DateToDisplayString(withTime, party.GetDate()) + "  " + party.workFor.name);
     dropDown_->update();
@@ -92,7 +106,7 @@ bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command
 {
     return Choose(party, &command, false, true, [&](const TfrmGetDate_WokFor &frame) {
         party.SetUseTime(frame.GetUseTime());
-        party.SetDate(frame.GetDateTime());
+        party.SetDate(Chosen(frame));
         party.SetDateChosen(true);
         party.isPrivate = frame.GetPatientPrivate();
         party.workFor = main_.frameData->GetUser(frame.GetWorkForUser());
@@ -100,7 +114,7 @@ bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command
             TZVParty &myWork = *main_.GetMyWorkContainer()->GetParty();
             isDefault_ = true;
             SetContainerWorkFor(myWork, frame.GetWorkForUser());
-            SetContainerDate(myWork, frame.GetUseTime(), frame.GetDateTime());
+            SetContainerDate(myWork, frame.GetUseTime(), Chosen(frame));
         }
     });
 }
@@ -132,16 +146,15 @@ void WorkForChoice::Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const
     frame.SetPrivateOption(isMyWork ? ckMyWork : party.GetCaseBookID() == patientAdministration ? ckPatAdmin : ckCaseBook);
     frame.SetPatientPrivate(party.isPrivate);
     frame.SetUseTime(party.GetUseTime());
-    const bool isOfOpening = party.GetUseTime() && !party.GetDateChosen() && party.GetDate().Day() == Today();      // hours ago, perhaps
-    const QTime now = Now().ToQTime();
-    frame.SetDateTime(workFor ? workFor->GetDate() : isOfOpening ? DateTime(Today().ToQDate(), QTime(now.hour(), now.minute())) : party.GetDate());
+    const DateTime date = workFor ? workFor->GetDate() : party.GetChosenDate();
+    frame.SetDateTime(date == Today() ? Now() : date);
     frame.SetWorkForUser(workFor ? workFor->GetUserID() : party.workFor.userDataID);
     frame.SetMode(workFor ? 3 : isMyWork ? 1 : 2);
 }
 
 void WorkForChoice::TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame, DateTime confirmed)
 {
-    const DateTime date = frame.GetDateTime();
+    const DateTime date = Chosen(frame);
     isDefault_ = frame.GetDefaultInNew();
     party.isPrivate = frame.GetPatientPrivate();
     SetContainerWorkFor(party, frame.GetWorkForUser());
@@ -162,8 +175,7 @@ void WorkForChoice::SetContainerDate(TZVParty &party, bool useTime, DateTime dat
     const DateTime before = party.GetDate();
     party.SetUseTime(useTime);
     party.SetDate(date);
-    party.dated = Today().ToQDate();
-    if (useTime ? date != before : date.Day() != before.Day())
+    if (const DateTime now = party.GetDate(); useTime ? now != before : now.Day() != before.Day())
         Tell(amDateChanged, party);
 }
 
@@ -197,13 +209,13 @@ QString WorkForChoice::Question(const TZVMacroCommand &command, bool isOpen) con
 bool WorkForChoice::IsSame(const TZVParty &party, const TZVWorkForCommand &workFor) const
 {
     const DateTime date = party.GetUseTime() ? workFor.GetDate() : workFor.GetDate().Day();
-    return date == party.GetDate() && main_.frameData->GetUser(workFor.GetUserID()).userID == party.workFor.userID;
+    return date == party.GetChosenDate() && main_.frameData->GetUser(workFor.GetUserID()).userID == party.workFor.userID;
 }
 
 void WorkForChoice::Complete(TZVWorkForCommand &workFor, const TZVParty &usual)
 {
     if (workFor.GetDate().IsEmpty())
-        workFor.SetDate(usual.GetDate());
+        workFor.SetDate(usual.GetChosenDate());
     if (!workFor.GetUserID())
         workFor.SetUserID(usual.workFor.userDataID);
 }
@@ -211,7 +223,7 @@ void WorkForChoice::Complete(TZVWorkForCommand &workFor, const TZVParty &usual)
 void WorkForChoice::NoteFormer(TZVParty &party)
 {
     if (!party.endTranscription)
-        party.endTranscription = [this, &party, useTime = party.GetUseTime(), date = party.GetDate(), isChosen = party.GetDateChosen(),
+        party.endTranscription = [this, &party, useTime = party.GetUseTime(), date = party.GetChosenDate(), isChosen = party.GetDateChosen(),
                                  user = party.workFor.userDataID] {
             SetContainerDate(party, useTime, date);
             party.SetDateChosen(isChosen);

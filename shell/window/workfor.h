@@ -16,8 +16,8 @@ public:
 
     bool IsDefault() const { return isDefault_ && !IsOfFormerDay(); }       // new casebooks begin with the date of "My work"
     void ForgetDefault() { isDefault_ = false; }            // it was the choice of who logged in before
-    // "My work" goes on with the new day. Another day, chosen on purpose, stays until the session ends: who writes up yesterday's notes goes on
-    // after midnight.
+    // "My work", and each casebook whose time follows the clock, goes on with the new day. Another day, chosen on purpose, stays until the
+    // session ends: who writes up yesterday's notes goes on after midnight.
     void FollowToday(bool isNewSession = false);
     void SelectDate(bool cancelAllowed = true);             // in the shown container
 

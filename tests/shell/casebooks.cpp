@@ -1,4 +1,5 @@
 #include "controls/addresscards.h"
+#include "core/base/clinicclock.h"
 #include "framework/module.h"
 #include "framework/toolframe.h"
 #include "shell/window/actions.h"
@@ -208,15 +209,39 @@ private slots:
         QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 7)));
     }
 
-    void theFirstRecordIsNotOfTheTimeWhenTheCasebookWasOpened()
+    // Drugs that are given in an emergency are listed in the order of these times.
+    void aRecordIsOfTheTimeAtWhichItIsWritten()
     {
+        const auto back = qScopeGuard([opened = Now()] { SetNow(opened); });
         MainWindow client;
         client.Open("Journal:23:4711#");
-        SetNow(DateTime(QDate(2024, 6, 15), QTime(8, 42, 30)));
-        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOk"); });
         TZVParty &party = *client->GetActiveContainer()->GetParty();
-        party.CheckDateChoice();
-        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 15), QTime(8, 42)));
+        const auto written = [&](int day, QTime time) {
+            SetNow(DateTime(QDate(2024, 6, day), time));
+            client.clinic.Run("UPDATE Session SET LastUse = ?", {UtcNow()});
+            party.CheckDateChoice();
+            return party.GetDate().ToQDateTime().toString("d hh:mm");
+        };
+        const auto choose = [&](const char *time) {
+            AnswerDialog([=](QWidget &dialog) {
+                QVERIFY(!time || Type(dialog, "edtTime", time));
+                SetNow(Now().AddMinutes(1));            // he has thought about it
+                Trigger(dialog, "btnOk");
+            });
+        };
+        choose(nullptr);
+        QCOMPARE(written(15, {8, 42, 30}), "15 08:43");
+        QCOMPARE(written(15, {9, 30, 59}), "15 09:30");
+        choose("08:15");                                // afterwards
+        Trigger(client.window, "act13SelectCareSupply");
+        QCOMPARE(written(15, {9, 40}), "15 08:15");
+        QVERIFY(client->form.lblContainerText->text().endsWith("  [2024-06-15 08:15]"));
+        choose("09:40");
+        Trigger(client.window, "act13SelectCareSupply");
+        QCOMPARE(written(16, {0, 10}), "16 00:10");
+        choose("00:00");
+        Trigger(client.window, "act13SelectCareSupply");
+        QCOMPARE(written(16, {0, 20}), "16 00:00");
     }
 
     void choosesTheDateInTheToolBar()

@@ -212,13 +212,12 @@ void TZVKontaktData::SaveContact(bool isSigned)
         record = stored_;
     RecordRows row = NewRow();
     WriteHead(row);
-    if (record) {                       // of a day that was left meanwhile
-        row.Set("OwnedBy", record->ownedBy);
-        row.Set("DataDate", record->dataDate);
-        row.Set("UseTime", record->useTime);
-        if (record->isPrivate)          // or the casebook now is: in doubt other units do not see it
-            row.Set("Private", true);
-    }
+    const DataRow head = record.value_or(Head());       // of a day that was left meanwhile
+    row.Set("OwnedBy", head.ownedBy);
+    row.Set("DataDate", head.dataDate);
+    row.Set("UseTime", head.useTime);
+    if (head.isPrivate)                 // or the casebook now is: in doubt other units do not see it
+        row.Set("Private", true);
     row.Set("TermID", reminder_->GetTermID());
     row.Set("Name", reminder_->GetName());
     row.Set("Comment", reminder_->GetComment());
@@ -235,7 +234,7 @@ void TZVKontaktData::SaveContact(bool isSigned)
         else if (isSigned && all.IsNull("SignedBy"))
             SignRow(all.Get<DataRowID>("DataRowID"), all.Int("Version"));
     } catch (const AnswerLost &) {
-        record = record.value_or(Head());
+        record = head;
         throw;
     }
     PostContactMessage(Events(), row);

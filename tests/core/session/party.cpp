@@ -219,7 +219,7 @@ private slots:
         TZVParty party;
         QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 15)));
         party.SetUseTime(true);
-        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 15), QTime(10, 40)));
+        QCOMPARE(party.GetDate(), DateTime(QDate(2024, 6, 15), QTime(10, 44)));
     }
 
     void givenNames_data()
