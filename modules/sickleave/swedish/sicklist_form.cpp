@@ -309,12 +309,14 @@ void CertificateForm::ChangedMemo(Memo &memo)
         const bool grew = Length(memo.field) > memo.before;
         QTextCursor cursor = memo.field->textCursor();
         const auto excess = [&, room = std::max(memo.characters, memo.before)] { return Length(memo.field) - room; };
-        if (excess() > 0) {
+        if (excess() > 0 && !memo.field->document()->isRedoAvailable()) {       // what Ctrl+Z brings back is not cut: that took letters of other words
             const QScopedValueRollback busy(busy_, true);
+            cursor.joinPreviousEditBlock();
             while (excess() > 0 && !cursor.atStart()) {     // by halves, since a line break counts as two; letter by letter a long text takes minutes
                 cursor.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor, (excess() + 1) / 2);
                 cursor.removeSelectedText();
             }
+            cursor.endEditBlock();
         }
         ChangedData();
         if (grew && Length(memo.field) == memo.characters)

@@ -99,10 +99,14 @@ private slots:
         QCOMPARE(diagnosis->toPlainText(), "a\nb\nc");
         QElapsedTimer clock;
         clock.start();
-        diagnosis->insertPlainText(QString("ord ").repeated(5000));         // the whole casebook by mistake
+        QApplication::clipboard()->setText(QString("ord ").repeated(5000));         // the whole casebook by mistake
+        diagnosis->moveCursor(QTextCursor::Start);
+        diagnosis->paste();
         QVERIFY2(clock.elapsed() < 3000, qPrintable(QString::number(clock.elapsed())));
         QCOMPARE(answers.texts.takeLast(), "Diagnos kan innehålla högst 180 tecken.");
         QCOMPARE(Shown(editor).diagnosis.size(), 180);
+        diagnosis->undo();
+        QCOMPARE(diagnosis->toPlainText(), "a\nb\nc");
         diagnosis->clear();
 
         QVERIFY(Trigger(editor, "chkSmL"));
