@@ -78,7 +78,7 @@ void TfrmDocumentEdit::Sign()
 // What is signed, sent or printed says what the screen says: names and addresses as they are today. But what was signed stays as it was signed.
 void TfrmDocumentEdit::RenewForms(bool isToBeSigned)
 {
-    if (IsNew() || (IsAsStored() && rows_.Head().signedBy))
+    if (IsNew() || rows_.Head().signedBy)
         return;
     for (const Node &node : nodes_)
         if (auto *const form = qobject_cast<TFormInput *>(node.frame.get()); form && ((isToBeSigned && form->NamesSigner()) || form->IsOutdated()))

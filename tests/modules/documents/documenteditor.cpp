@@ -474,6 +474,9 @@ private slots:
             QCOMPARE(sign(isMoved ? 4 : 3), isMoved);
             QVERIFY(!sign(isMoved ? 3 : 4));
             QCOMPARE(Stored(written).Head().version, isMoved ? 2 : 1);
+            const QByteArray pages = Stored(written).attachments.Bytes("Attachment");
+            QVERIFY(Type(desk.Edit(written), "memComment", "Kopia till skolan") && Trigger(*desk.active, "btnSign"));
+            QCOMPARE(Stored(written).attachments.Bytes("Attachment"), pages);
         }
     }
 
