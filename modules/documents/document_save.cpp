@@ -167,11 +167,11 @@ bool TfrmDocumentEdit::Save()
     if (Header()->OughtToBeAddressed() && !Agrees(tr("Address"), tr("This document ought to be addressed") + ".\r\n" + tr("Save anyway?"), mbCancel))
         return false;
     EditFrameBase::Save();
-    if (IsSigning() || outputs_->cbSend->isChecked() || outputs_->Prints())
+    const bool isNew = IsNew(), isFinished = !isNew && rows_.document.Bool("Draft");
+    if (isFinished || IsSigning() || outputs_->cbSend->isChecked() || outputs_->Prints())
         RenewForms(IsSigning());
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
-    const bool isNew = IsNew(), isFinished = !isNew && rows_.document.Bool("Draft");
     const bool isRedirected = !isNew && !cbDraft->isChecked() && !outputs_->cbSend->isEnabled() && outputs_->OutBox().IsToLeave();
     const DataRowID parent = parent_;
 

@@ -443,19 +443,33 @@ private slots:
     void aCommentLeavesTheCertificateAsItWasWritten()
     {
         Desk desk;
+        desk.clinic.Run("UPDATE DocType SET DocFormID = (SELECT DocFormID FROM DocForm WHERE FormName = 'Certificate') WHERE DocTypeID = 2");
         QVERIFY(desk.New("TemplateId|2").Save());
         const DataRowID written = desk.Newest();
-        const QByteArray pages = Stored(written).attachments.Bytes("Attachment");
-        desk.clinic.Run("UPDATE Unit SET Address1 = 'Nygatan 1' WHERE UnitID = 3");
-        TfrmDocumentEdit &editor = desk.Edit(written);
+        const auto editElsewhere = [&](int unit) -> TfrmDocumentEdit & {
+            desk.active->GetActiveFrame()->CloseFrame();
+            desk.clinic.Run("UPDATE DataRow SET UnitID = ? WHERE DataRowID = ?", {unit, written.value});
+            return desk.Edit(written);
+        };
+        const auto pages = [written] { return Stored(written).attachments.Bytes("Attachment"); };
+        const QByteArray before = pages();
+        TfrmDocumentEdit &editor = editElsewhere(4);
         Choose(editor, 1);
         QVERIFY(!editor.HasUnsavedChanges());           // it was only looked at
         Choose(editor, 0);
         QVERIFY(Type(editor, "memComment", "Kopia till skolan") && editor.Save());
-        QCOMPARE(Stored(written).attachments.Bytes("Attachment"), pages);
+        QCOMPARE(pages(), before);
         Choose(editor, 1);
-        QVERIFY(Type(editor, "Purpose", "Körkort") && editor.Save());
-        QVERIFY(Stored(written).attachments.Bytes("Attachment") != pages);
+        QVERIFY(Type(editor, "Employer", "Norra skolan") && editor.Save());
+        const QByteArray changed = pages();
+        QVERIFY(changed != before);
+
+        // A draft is completed with the names of that day.
+        QVERIFY(Trigger(editor, "cbDraft") && editor.Save());
+        QCOMPARE(pages(), changed);
+        TfrmDocumentEdit &draft = editElsewhere(3);
+        QVERIFY(Trigger(draft, "cbDraft") && draft.Save());
+        QVERIFY(pages() != changed);
     }
 
     // The screen shows the names of today. What is signed already stays.
