@@ -349,14 +349,15 @@ bool TFormInput::IsModified()
 
 void TFormInput::LoadFromStreamWithData(const QByteArray &content, const QString &)
 {
-    opened_ = form_->DataTexts();
+    if (!content.isEmpty())             // one that was loaded without its pages gets them
+        opened_ = form_->DataTexts();
     stored_ = content;
 }
 
 bool TFormInput::IsOutdated()
 {
     QString values;
-    return opened_ && SaveToStreamWithData(values) != stored_;
+    return SaveToStreamWithData(values) != stored_;
 }
 
 void TFormInput::BeginAnew()

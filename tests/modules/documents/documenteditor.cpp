@@ -470,6 +470,13 @@ private slots:
         TfrmDocumentEdit &draft = editElsewhere(3);
         QVERIFY(Trigger(draft, "cbDraft") && draft.Save());
         QVERIFY(pages() != changed);
+
+        // One that was loaded without its pages gets them.
+        const QByteArray completed = pages();
+        desk.clinic.Run("UPDATE DocumentContent SET Attachment = NULL");
+        TfrmDocumentEdit &loaded = editElsewhere(3);
+        QVERIFY(Type(loaded, "memComment", "Ring") && loaded.Save());
+        QCOMPARE(pages(), completed);
     }
 
     // The screen shows the names of today. What is signed already stays.
