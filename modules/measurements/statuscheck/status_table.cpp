@@ -38,7 +38,7 @@ TfrmStatusTable::TfrmStatusTable(QWidget *parent)
     }));
     AddTool(ttDelete, withValue([=, this](DataRowID id, int version) {
         const StatusCheck check = Module().Read(Module().GetRow(id)).front();       // a column can have values of several
-        const QString which = DateToDisplayString(false, check.dataDate) + "  " + check.formName;
+        const QString which = DateToDisplayString(check.useTime, check.dataDate) + "  " + check.formName;
         if (MessageDlgHelp(tr("Do you want to delete selected registration?") + "\r\n\r\n" + which, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
             return;
         const auto deletes = Module().AskToDelete({{id, which}});
