@@ -19,12 +19,13 @@ void TellLook(QTextDocument &text)
         for (auto i = block.begin(); !i.atEnd(); ++i) {
             const QTextFragment words = i.fragment();
             const QTextCharFormat format = words.charFormat();
-            const QString said = words.text().trimmed();
+            const QString said = words.text().trimmed();        // a line break beside it stays outside of the signs
+            const int start = words.position() + int(words.text().indexOf(said));
             const bool isBlank = said.isEmpty(), isTradeMark = said == "®" || said == "™";
-            mark(words.position(), !isBlank && !isTradeMark && format.verticalAlignment() == QTextCharFormat::AlignSuperScript,
+            mark(start, !isBlank && !isTradeMark && format.verticalAlignment() == QTextCharFormat::AlignSuperScript,
                  isBlank ? struck : format.fontStrikeOut());
             if (!isBlank)
-                end = words.position() + words.length();
+                end = start + int(said.size());
         }
         mark(end, false, false);
     }

@@ -257,6 +257,7 @@ private slots:
         QCOMPARE(paste("text/html", "<p>Waran <del style='color: red'>5 mg</del> 2,5 mg, LPK 11 × 10<sup>9</sup>/l</p><table><tr style='text-decoration: line-through'>"
                        "<td>Kodein</td><td>25 mg</td></tr><tr><td>Alvedon</td><td>1 g</td></tr></table>"),
                  "Waran [crossed out: 5 mg] 2,5 mg, LPK 11 × 10^9/l\n[crossed out: Kodein\t25 mg]\nAlvedon\t1 g");
+        QCOMPARE(paste("text/html", "<p>Alvedon<s><br>Kodein<br></s>Ipren</p>"), "Alvedon\n[crossed out: Kodein]\nIpren");
         QCOMPARE(paste("text/html", QByteArray("<div>").repeated(100000) + "<s>5 mg</s>"), "plain");        // took minutes
         QCOMPARE(paste("text/html", "<p><b>Waran</b> 5 mg</p>"), "plain");
         QCOMPARE(paste("text/plain", "Waran 10\f5 mg"), "Waran 10\n5 mg");
