@@ -232,7 +232,7 @@ void TfrmLogin::LogIn()
 // False when the user has to choose first.
 bool TfrmLogin::ChooseUnit()
 {
-    if (units_.Locate("Name", cmbUnit->currentText()))
+    if (reLogin_ && FrameData() ? units_.Locate("UnitID", FrameData()->unitID) : units_.Locate("Name", cmbUnit->currentText()))
         return true;
     if (reLogin_ || units_.IsEmpty()) {
         Refuse(units_.IsEmpty() ? tr("You work at no unit.") : tr("You no longer work at this unit."), edtUser);

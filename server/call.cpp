@@ -236,17 +236,32 @@ QHash<QString, QString> SystemSetting(Store &store, const QString &name)
     return values;
 }
 
-Recordset Alphabetical(const Recordset &rows, FieldKey field)
+Recordset Alphabetical(const Recordset &rows, FieldKey field, const QStringList &apart)
 {
     const int number = field.In(rows);
+    const auto nameIn = [&](int row) { return rows.ValueAt(row, number).toString().simplified().toCaseFolded(); };
+    const auto apartIn = [&](int row) {
+        QString text;
+        for (const QString &more : apart)
+            if (const QString told = rows.ValueAt(row, rows.Field(more)).toString().trimmed(); !told.isEmpty())
+                text += ", " + told;
+        return text;
+    };
     QCollator collator;
     std::vector<std::pair<QCollatorSortKey, int>> order;
-    for (int row = 0; row < rows.RowCount(); ++row)
+    QHash<QString, QSet<QString>> namesakes;
+    for (int row = 0; row < rows.RowCount(); ++row) {
         order.emplace_back(collator.sortKey(rows.ValueAt(row, number).toString()), row);
+        namesakes[nameIn(row)] << apartIn(row);
+    }
     std::stable_sort(order.begin(), order.end(), [](const auto &a, const auto &b) { return a.first < b.first; });
     Recordset sorted(rows.Fields());
-    for (const auto &[key, row] : order)
-        sorted.AddRow(ValuesOfRow(rows, row));
+    for (const auto &[key, row] : order) {
+        QVariantList values = ValuesOfRow(rows, row);
+        if (namesakes[nameIn(row)].size() > 1)
+            values[number] = values[number].toString().trimmed() + apartIn(row);
+        sorted.AddRow(values);
+    }
     sorted.First();
     return sorted;
 }

@@ -99,9 +99,9 @@ void NeedDeliverable(Call &call, const Outgoing &message)
 
 Recordset AddressesTaking(Store &store, const QString &messageType, WithoutEID withoutEID)
 {
-    return Alphabetical(store.Read("SELECT a.AddressID, a.EID, a.Name FROM AddressMessageType t JOIN Address a ON a.AddressID = t.AddressID "
+    return Alphabetical(store.Read("SELECT a.AddressID, a.EID, a.Name, a.Address1, a.City FROM AddressMessageType t JOIN Address a ON a.AddressID = t.AddressID "
                                    "WHERE t.MsgType = ? AND a.Active = 1 AND (a.EID <> '' OR ? = 1) ORDER BY a.AddressID",
-                                   {messageType, withoutEID == WithoutEID::Listed}), "Name");
+                                   {messageType, withoutEID == WithoutEID::Listed}), "Name", {"Address1", "City"});
 }
 
 int WriteMessage(Call &call, const Outgoing &outgoing)

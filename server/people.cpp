@@ -52,7 +52,7 @@ Recordset ReadableJournalTypes(Store &store, UnitID unit)
 Recordset UsersOfUnit(Store &store, UnitID unit)
 {
     return Alphabetical(store.Read(QString("SELECT %1 FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
-                                      "WHERE x.UnitID = ? AND u.Active = 1").arg(fields::user), {unit}), "Name");
+                                      "WHERE x.UnitID = ? AND u.Active = 1").arg(fields::user), {unit}), "Name", {"Initial", "Title"});
 }
 
 Recordset FindUser(Store &store, AnyUserID user, const QString &fields)

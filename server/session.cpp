@@ -187,8 +187,8 @@ QString SessionServer::GetSessionText(const Ticket &ticket)
 Recordset SessionServer::GetUnits(const Ticket &ticket)
 {
     Call call(store, ticket, Call::session);
-    return Alphabetical(store.Read("SELECT u.UnitID, u.Name FROM Unit u JOIN UserUnit w ON w.UnitID = u.UnitID WHERE w.UserID = ? AND u.Active = 1",
-                                   {call.user}), "Name");
+    return Alphabetical(store.Read("SELECT u.UnitID, u.Name, u.Address1, u.City FROM Unit u JOIN UserUnit w ON w.UnitID = u.UnitID WHERE w.UserID = ? AND u.Active = 1",
+                                   {call.user}), "Name", {"Address1", "City"});
 }
 
 std::tuple<int, Recordset> SessionServer::SelectUnit(const Ticket &ticket, UnitID unit)

@@ -107,7 +107,7 @@ void TfrmGetDate_WokFor::Init()
     Recordset users = CoFrameSet::CreateRemote(session_->host)->GetWorkForUsersInUnit(session_->ticket, session_->unitID, caseBook_);
     for (users.First(); !users.Eof(); users.Next()) {
         const TZVPerson user = TZVPerson::FromRow(users);
-        auto *line = new QListWidgetItem(Icon("patient"), user.title.isEmpty() ? user.name : user.name + ", " + user.title, persons_);
+        auto *line = new QListWidgetItem(Icon("patient"), user.name.endsWith(user.title) ? user.name : user.name + ", " + user.title, persons_);
         line->setData(Qt::UserRole, user.userDataID.value);
         if (same && user.userID == same)
             persons_->setCurrentItem(line);

@@ -214,7 +214,7 @@ public:
     {
         Call call(store, ticket, 0);
         return Alphabetical(store.Read(QString("SELECT %1, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
-                                          "WHERE x.UnitID = ?").arg(fields::user), {unit}), "Name");
+                                          "WHERE x.UnitID = ?").arg(fields::user), {unit}), "Name", {"Initial", "Title"});
     }
 
     Recordset GetUser(const Ticket &ticket, AnyUserID user) override

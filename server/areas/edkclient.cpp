@@ -412,7 +412,7 @@ public:
     {
         return Alphabetical(OfUnit(ticket, QString("SELECT %1 FROM EDkAgreementUser x JOIN UserAccount u ON u.UserID = x.UserID JOIN UserData d ON "
                                                    "d.UserDataID = u.UserDataID WHERE x.AgreementID = ? AND u.Active = 1 AND x." OF_UNIT).arg(fields::user),
-                                   {agreement}), "Name");
+                                   {agreement}), "Name", {"Initial", "Title"});
     }
     Recordset GetAgreementCodeSystems(const Ticket &ticket, AddressID ofType, AddressID ofNumber) override
     {

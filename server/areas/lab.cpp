@@ -352,8 +352,8 @@ public:
     Recordset GetLabUsers(const Ticket &ticket, UnitID unit, CaseBookID) override
     {
         Call call(store, ticket, miLab);
-        return Alphabetical(store.Read("SELECT u.UserID, d.Name, u.Active FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID "
-                                       "JOIN UserData d ON d.UserDataID = u.UserDataID WHERE x.UnitID = ? ORDER BY u.UserID", {unit}), "Name");
+        return Alphabetical(store.Read("SELECT u.UserID, d.Name, u.Active, d.Initial, d.Title FROM UserUnit x JOIN UserAccount u ON u.UserID = x.UserID "
+                                       "JOIN UserData d ON d.UserDataID = u.UserDataID WHERE x.UnitID = ? ORDER BY u.UserID", {unit}), "Name", {"Initial", "Title"});
     }
     Recordset GetPatientAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) override
     {

@@ -38,7 +38,7 @@ public:
         Call call(store, ticket, miPlanner);
         return Alphabetical(store.Read("SELECT b.UserID, d.Name, d.Title, d.Initial, u.Active, " + IsBooked("t.UserID = b.UserID AND t.UnitID = b.UnitID")
                                            + "FROM TmUnitUser b JOIN UserAccount u ON u.UserID = b.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
-                                             "WHERE b.UnitID = ? AND ? = 1", {call.now.Day(), unit, HasBook(call, unit)}), "Name");
+                                             "WHERE b.UnitID = ? AND ? = 1", {call.now.Day(), unit, HasBook(call, unit)}), "Name", {"Initial"});
     }
     Recordset GetUnitResources(const Ticket &ticket, UnitID unit) override
     {

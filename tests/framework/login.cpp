@@ -168,6 +168,7 @@ private slots:
         TZVFrameData session;
         int level = 0;
         session.host = "localhost";
+        session.unitID = UnitID(3);
         session.unitName = "Norra enheten";
         LoadLoginUser("localhost", clinic.Login("anna"), UnitID(3), level, session.user);
         TfrmLogin other;                                // somebody else has logged in at this workstation meanwhile

@@ -1,6 +1,8 @@
+#include "core/facade/address.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
+#include "core/facade/sessionfacade.h"
 #include "core/facade/adminterm.h"
 #include "core/facade/termcache.h"
 #include "core/facade/warning.h"
@@ -50,6 +52,20 @@ class TestFrameSet : public QObject {
     Q_OBJECT
 
 private slots:
+    void whatHasOneNameIsToldApart()
+    {
+        SampleClinic clinic;
+        const Ticket bo = clinic.Login("bo");
+        clinic.Run("UPDATE UserData SET Name = 'Bo strand' WHERE UserID = 18");
+        clinic.Run("UPDATE Address SET Name = 'Apoteket Norr' WHERE AddressID = 8");
+        clinic.Run("UPDATE Unit SET Name = 'Norra enheten' WHERE UnitID = 4");
+        QCOMPARE(List(CoFrameSet::CreateRemote("localhost")->GetUnitUsers(bo, UnitID(4)), "Name"),
+                 "Bo strand, OS, Läkare, Bo Strand, BS, Sjuksköterska, Maria Falk");
+        QCOMPARE(List(CoAddress::CreateRemote("localhost")->GetReceivers(bo, "ZRKPrescriptionDk"), "Name"),
+                 "Apoteket Norr, Norra torget 2, Norrstad, Apoteket Norr, Södra torget 9, Söderby");
+        QCOMPARE(List(CoSessionFacade::CreateRemote("localhost")->GetUnits(bo), "Name"),
+                 "Norra enheten, Norra vägen 3, Norrstad, Norra enheten, Södra torget 4, Söderby");
+    }
     void aClosedCasebookTypeIsNotReadable()
     {
         SampleClinic clinic;

@@ -205,7 +205,7 @@ private:
         Call call(store, ticket, miChildCare);
         return Alphabetical(store.Read("SELECT s.AddressID, s.Name, CASE WHEN u.AddressID IS NULL THEN 0 ELSE 1 END AS Active:bool, s.Address1, s.ZipCode, s.City "
                                        "FROM Address s LEFT JOIN AddressUsage u ON u.AddressID = s.AddressID AND u.AddressUsageID = ? WHERE " + condition,
-                                       SqlValues{usage} + values), "Name");
+                                       SqlValues{usage} + values), "Name", {"Address1", "City"});
     }
     void SetUsage(const Ticket &ticket, AddressID address, int usage, bool on)
     {

@@ -146,9 +146,9 @@ public:
     Recordset GetModuleEcUnits(const Ticket &ticket, int module) override { return Rows(ticket, EcUnits("u.EcModuleID = ?"), {module}); }
     Recordset GetEcUnitOwners(const Ticket &ticket, int module) override
     {
-        return Alphabetical(Rows(ticket, "SELECT o.EcUnitID, o.UserID, d.Name FROM EcUnit e JOIN EcUnitOwner o ON o.EcUnitID = e.EcUnitID "
+        return Alphabetical(Rows(ticket, "SELECT o.EcUnitID, o.UserID, d.Name, d.Initial, d.Title FROM EcUnit e JOIN EcUnitOwner o ON o.EcUnitID = e.EcUnitID "
                             "JOIN UserAccount u ON u.UserID = o.UserID JOIN UserData d ON d.UserDataID = u.UserDataID "
-                            "WHERE e.EcModuleID = ? AND u.Active = 1", {module}), "Name");
+                            "WHERE e.EcModuleID = ? AND u.Active = 1", {module}), "Name", {"Initial", "Title"});
     }
     Recordset GetEcUnitUnits(const Ticket &ticket, int module) override
     {
@@ -752,14 +752,14 @@ public:
     }
     Recordset GetCompaniesWithInvoices(const Ticket &ticket, int module, DateTime from, DateTime to) override
     {
-        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT m.AddressID "
+        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID, n.Address1, n.City FROM Address n WHERE n.AddressID IN (SELECT m.AddressID "
                                                  "FROM TrMain m WHERE %1 AND %2)")
-                                             .arg(inPeriod, isInvoice), {module, Since(from), After(to)}), "Name");
+                                             .arg(inPeriod, isInvoice), {module, Since(from), After(to)}), "Name", {"Address1", "City"});
     }
     Recordset GetCompaniesWithPendingArticles(const Ticket &ticket, int module, DateTime to) override
     {
-        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID FROM Address n WHERE n.AddressID IN (SELECT a.AddressID FROM TrArticle a "
-                                                 "WHERE a.EcModuleID = ? AND a.ArticleDate < ? AND %1)").arg(pending), {module, After(to)}), "Name");
+        return Alphabetical(Rows(ticket, QString("SELECT n.Name, n.AddressID, n.Address1, n.City FROM Address n WHERE n.AddressID IN (SELECT a.AddressID FROM TrArticle a "
+                                                 "WHERE a.EcModuleID = ? AND a.ArticleDate < ? AND %1)").arg(pending), {module, After(to)}), "Name", {"Address1", "City"});
     }
 
 private:

@@ -44,7 +44,7 @@ Recordset ReadSchools(Store &store, const QString &condition, const SqlValues &v
 {
     return Alphabetical(store.Read("SELECT s.AddressID, s.Name, CASE WHEN u.AddressID IS NULL THEN 0 ELSE 1 END AS SchoolActive:bool, s.Address1, s.ZipCode, s.City "
                                    "FROM Address s LEFT JOIN AddressUsage u ON u.AddressID = s.AddressID AND u.AddressUsageID = ? WHERE " + condition,
-                                   SqlValues{schoolAddressUsage} + values), "Name");
+                                   SqlValues{schoolAddressUsage} + values), "Name", {"Address1", "City"});
 }
 
 Recordset SchoolsOfUnit(Store &store, UnitID unit)
