@@ -24,6 +24,7 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption, const QString 
     TreeListDrugArt->setObjectName("TreeListDrugArt");
     TreeListDrugArt->AddColumn({}, 100).SetAutoWidth(true).SetImages(&ImageModule2().Prescription_EditImages12);
     TreeListDrugArt->SubTreeList->setHeaderHidden(true);
+    TreeListDrugArt->SubTreeList->setUniformRowHeights(false);         // the strength stands at the end of a long name
     cxCurrencyAmount->setReadOnly(true);
     cxCurrencyAmount->setFocusPolicy(Qt::ClickFocus);
     cxCurrencyAmount->setAlignment(Qt::AlignRight);
@@ -203,6 +204,7 @@ template<class DataClass, class Line> void LinesEditorOf<DataClass, Line>::ShowS
         cell.GetFont().color = line.HasWarning() ? Look().warning : QColor();
         cost += line.GetLineCost();
     }
+    this->TreeListDrugArt->SubTreeList->doItemsLayout();        // a longer name needs more lines
     this->cxCurrencyAmount->setText(MoneyText(cost));
 }
 

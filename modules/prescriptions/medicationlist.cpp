@@ -66,6 +66,7 @@ MedicationOverview::Row MedicationOverview::RowOf(const PrescEntry &entry, const
     row.kind = isCurrent ? "A" : "E";
     row.group = !isCurrent ? expired_ + '\n' + kind : IsOwn(entry) ? kind : doubleRegistered;
     row.name = entry.name + ' ' + entry.strength;
+    row.form = entry.form;
     row.shortDosage = DosageInList(entry.shortDosage, entry.dosage, entry.whenNecessary);
     row.dosage = entry.dosage;
     row.from = entry.startDate;
@@ -86,9 +87,22 @@ MedicationOverview::Row &MedicationOverview::AddRowOf(const PrescFormLine &line,
     row.entry = line.entry;
     row.group = forms_;
     row.name = line.name + ' ' + line.strength;
+    row.form = line.form;
     row.comment = line.comment;
     row.isFirst = rows.empty() || rows.back().id != line.id;
     return rows.emplace_back(row);
+}
+
+// A capsule and a depot tablet can have one name and strength: who stops the one must not stop the other.
+void MedicationOverview::Load(std::vector<Row> rows)
+{
+    QHash<QString, QSet<QString>> forms;
+    for (const Row &row : rows)
+        forms[row.name] << row.form;
+    for (Row &row : rows)
+        if (forms.value(row.name).size() > 1 && !row.form.isEmpty())
+            row.name += ", " + row.form;
+    Rows->Load(std::move(rows));
 }
 
 void MedicationOverview::Look(const Row &record, TZVTreeListRow &row)

@@ -7,7 +7,7 @@
 struct PrescListRow : DataRow {
     QString kind;                       // as in the copy list
     int sortOrder = -1;
-    QString group, name, shortDosage, dosage, comment;
+    QString group, name, form, shortDosage, dosage, comment;
     QDate from, endDate;
     DataRowID doseChangedRow;
     DateTime doseChangedDate;
@@ -47,6 +47,7 @@ protected:
     void SetHeadings(const QStringList &kinds);         // of treatment; after the columns
     Row RowOf(const PrescEntry &entry, const QString &kind) const;
     Row &AddRowOf(const PrescFormLine &line, std::vector<Row> &rows) const;
+    void Load(std::vector<Row> rows);
     void UpdateButtons() override;
     void Edit() override;
     void Delete() override;

@@ -58,7 +58,7 @@ void TfrmPrescriptionDkOverView::ShowRows(const RecordRows &entries)
         row.deliveryType = lines.Text("DeliveryType");
         lines.Next();
     }
-    Rows->Load(std::move(rows));
+    Load(std::move(rows));
 }
 
 QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)

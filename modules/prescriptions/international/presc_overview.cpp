@@ -50,7 +50,7 @@ void TfrmPrescOverView::ShowRows(const RecordRows &entries)
         row.reimbursment = stored.Int("Reimbursment");
         stored.Next();
     }
-    Rows->Load(std::move(rows));
+    Load(std::move(rows));
 }
 
 void TfrmPrescOverView::LoadUserSettings(TRegItem *node)

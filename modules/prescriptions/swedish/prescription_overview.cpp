@@ -32,7 +32,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
         row.shortDosage = DosageInList(line.shortDosage, line.dosage);
         row.iteration = line.iteration;
     }
-    Rows->Load(std::move(rows));
+    Load(std::move(rows));
 }
 
 TfrmPrescriptionView::TfrmPrescriptionView(QWidget *parent) : TellsApoDos(parent, 1004)

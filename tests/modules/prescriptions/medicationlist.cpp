@@ -124,6 +124,14 @@ private slots:
         }
     }
 
+    void aFormTellsDrugsOfOneNameApart()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE PrescSV SET Name = 'Warprov', Strength = '2,5 mg', Form = 'Depottablett' WHERE Name = 'Dolprov'");
+        QVERIFY(Listed(*desk.Open<TfrmPrescriptionOverView>(overview)->TreeList)
+                    .startsWith("Continuous|Warprov 2,5 mg, Tablett|When necessary|Warprov 2,5 mg, Depottablett|"));
+    }
+
     void changedAndDiscontinuedDrugsExpire()
     {
         CaseBooks desk;
