@@ -125,6 +125,24 @@ private slots:
         QTRY_COMPARE(desk.active->GetActiveFrame()->dataRowID, DataRowID(1618));
     }
 
+    void aValueOfUrineDoesNotPassForOneOfPlasma()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'Glucose' WHERE Analysis IN ('P-Glucose', 'B-Hb')");
+        desk.clinic.Run("INSERT INTO LabResultSample (DataRowID, Version, GroupID, SampleTime, Specimen) "
+                        "SELECT DataRowID, Version, 2, SampleTime, 'Urin' FROM LabResultSample WHERE DataRowID = 1618");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET GroupID = 2, Unit = 'mmol/l' WHERE DataRowID = 1618 AND Result = '131'");
+        auto *const frame = Open(desk, 0);
+        QVERIFY(Type(*frame, "cmbColMode", "All"));
+        const ValueTable &table = frame->StrGrid->Table();
+        QStringList units;
+        for (int column = 0; column < int(table.columns.size()); ++column)
+            if (const ValueTable::Value *const value = table.At(1, column))
+                units << value->unit;
+        units.removeDuplicates();
+        QCOMPARE(units.join('|'), "Plasma mmol/l|Urin mmol/l");
+    }
+
     void storedTemplate()
     {
         CaseBooks desk;
