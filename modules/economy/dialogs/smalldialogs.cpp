@@ -2,6 +2,7 @@
 #include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
+#include "core/base/readingorder.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "modules/economy/session/economyfunctions.h"
@@ -108,7 +109,8 @@ TFormGroupRegistration::TFormGroupRegistration(QWidget *owner) : TZVStoredPosFor
 
 void TFormGroupRegistration::AddPatient(PatientID patient)
 {
-    TZVTreeListRow *const row = list_->AddRow(0, false, Ask(&IEcClient::GetPatient, patient).Text("Name"));
+    const TZVPerson person = FrameData()->LoadPerson(patient);          // father and son can have one name
+    TZVTreeListRow *const row = list_->AddRow(0, false, WithinLine(person.name) + "  " + person.GetCodeNumberText());
     row->SetTag(patient.value);
     row->GetCell(gcVisitDate)->SetText(DateToDisplayString(false, Today()));
     list_->SetSelectedRow(row->GetIndex());

@@ -636,7 +636,7 @@ private slots:
         const Answers told;
         d.Expect({[&](QWidget &dialog) {
             Members({601, 602, 601, 603})(dialog);
-            QCOMPARE(told.texts.value(0), "Provsson, Agnes is listed twice for this visit date. The Delete key removes a row.");
+            QCOMPARE(told.texts.value(0), "Provsson, Agnes  R000601 is listed twice for this visit date. The Delete key removes a row.");
             QTest::keyClick(d.List("cxGrid1")->SubTreeList, Qt::Key_Delete);
             Desk::OK(dialog);
         }, payQuietly});
@@ -683,7 +683,7 @@ private slots:
         const Answers told;
         d.Expect({Members({601, 602, 603}), payQuietly, Members({602, 603}), payQuietly});
         QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
-        QCOMPARE(told.texts, QStringList{"The registration was interrupted. These patients are already registered:\n\nProvsson, Agnes"});
+        QCOMPARE(told.texts, QStringList{"The registration was interrupted. These patients are already registered:\n\nProvsson, Agnes  R000601"});
         QCOMPARE(d.Count("TrArticle WHERE PatientID > 601 AND DeletedBy IS NULL"), 0);
         QCOMPARE(d.Lines(), QStringList{"104 Provtagning"});
         d.desk.clinic.Run("DROP TRIGGER Fails");
@@ -718,7 +718,7 @@ private slots:
         if (isUndone)
             siv.Cancel(d.desk.clinic.Value("SELECT TrMainID FROM TrMain WHERE PatientID = 601").toInt());
         QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
-        QCOMPARE(told.texts, isUndone ? QStringList() : QStringList{"These patients were registered before the interruption:\n\nProvsson, Agnes"});
+        QCOMPARE(told.texts, isUndone ? QStringList() : QStringList{"These patients were registered before the interruption:\n\nProvsson, Agnes  R000601"});
         QCOMPARE(d.Count("TrMain WHERE PatientID = 601"), isUndone ? 3 : 1);           // also the cancellation, and the payment anew
         QCOMPARE(d.Count("TrMain WHERE PatientID = 602"), 1);
         QCOMPARE(d.Lines(), QStringList());
@@ -734,7 +734,7 @@ private slots:
         d.Expect({Members({601}), payQuietly});
         QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
         QCOMPARE(d.NewPayments(), 0);
-        QVERIFY(answers.texts.last().endsWith("Provsson, Agnes"));
+        QVERIFY(answers.texts.last().endsWith("Provsson, Agnes  R000601"));
     }
 
     void aClaimGetsOneNewVersion()
