@@ -106,12 +106,6 @@ void DiagnosisCombo::AddItem(const TPatDiaRec &item)
 }
 
 // Diagnoses often differ in their last words only.
-void DiagnosisCombo::showPopup()
-{
-    view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + view()->verticalScrollBar()->sizeHint().width(), screen()->availableSize().width()));
-    ChoiceBox::showPopup();
-}
-
 bool IsNameOfAnother(const QString &name, const QString &code, const QList<TPatDiaRec> &known)
 {
     bool isOfAnother = false;

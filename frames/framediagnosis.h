@@ -43,7 +43,6 @@ public:
     void AddItem(const TPatDiaRec &item);
     void Clear() { items_.clear(), clear(); }
     const QList<TPatDiaRec> &Items() const { return items_; }
-    void showPopup() override;
 
 private:
     void AddSection(const QString &heading, Recordset diagnoses, Recordset further);

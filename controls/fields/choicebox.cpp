@@ -216,6 +216,8 @@ void ChoiceBox::showPopup()
     view()->window()->installEventFilter(this);
     view()->setMouseTracking(false);                    // Alt+S would save the entry that the mouse has passed last
     view()->viewport()->setAttribute(Qt::WA_Hover);
+    // What tells two entries apart can stand at their end.
+    view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + view()->verticalScrollBar()->sizeHint().width(), screen()->availableSize().width()));
     QComboBox::showPopup();
     // Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
     const bool isShown = !word_ && itemText(currentIndex()).trimmed() == currentText().trimmed();
