@@ -232,7 +232,7 @@ bool MainMessages::ChangeUnit(int unit)
     const auto [level, user] = server->SelectUnit(session.ticket, UnitID(unit));
     session.adminLevel = level;
     session.unitID = UnitID(unit);
-    session.unitName = units.Text("Name");
+    session.unitName = session.GetUnit(session.unitID).name;
     main_.session->ShowUnit();
     main_.GetMyWorkContainer()->RebuildNavigator();
     main_.UpdateCaption();
