@@ -247,7 +247,7 @@ Recordset DataRows::List(const RecordClass &type, const QString &whose, const Sq
 {
     SqlValues values{owner, type.number};
     QString where = whose + (" AND r.RecordClass = ? AND r.Deleted = 0 AND v.Version = r.LastVersion AND " + Visible(casebook, values))
-                    + " ORDER BY " + (more.order.isEmpty() ? "v.DataDate DESC NULLS LAST, r.DataRowID DESC" : more.order);
+                    + " ORDER BY " + (more.order.isEmpty() ? fields::newestFirst : more.order);
     if (more.limit > 0) {
         where += " LIMIT ?";
         values << more.limit;

@@ -5,6 +5,14 @@ namespace fields {
 // What all records have in common; r is DataRow, v DataRowVersion.
 inline constexpr char record[] = "r.DataRowID, v.Version, r.FirstSignedVersion, r.PatientID, r.JournalTypeID, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
                                  "v.DataDate, v.UseTime, r.Private, v.Draft, r.Deleted, v.Created, v.CreatedBy";
+
+// The place of a record in its day. One without a time stands where it was written, or the last of a day could pass for the first. Of an imported
+// one that moment is unknown.
+inline constexpr char moment[] = "CASE WHEN v.UseTime = 1 THEN v.DataDate ELSE (SELECT CASE WHEN COALESCE(r.ImportedFrom, '') <> '' "
+                                 "AND SUBSTR(f.Created, 1, 10) <> SUBSTR(v.DataDate, 1, 10) THEN v.DataDate ELSE f.Created END "
+                                 "FROM DataRowVersion f WHERE f.DataRowID = r.DataRowID AND f.Version = 1) END";
+inline const QString oldestFirst = QString("SUBSTR(v.DataDate, 1, 10), ") + moment + ", r.DataRowID";
+inline const QString newestFirst = QString("SUBSTR(v.DataDate, 1, 10) DESC NULLS LAST, ") + moment + " DESC, r.DataRowID DESC";
 }
 
 // More than the common fields of a record, or fewer rows. The record's tables are r (DataRow), v (DataRowVersion) and c (the class).

@@ -45,10 +45,8 @@ void TfrmBookMemoView::UpdateRichView(TModuleID)
 QList<MiniGroup> TfrmBookMemoMini::Load(int limit)
 {
     TZVFrameData &session = *GetParty()->GetFrameData();
-    Recordset notes = Module().OfPatient(&ICaseBookMemo::GetLatestCaseBookNotes, limit);
-    notes.SetSort("DataDate DESC");
     MiniGroup group{.widths = {70, 120, 100, 30}};
-    for (const CaseBookMemo &note : FromRows<CaseBookMemo>(notes))
+    for (const CaseBookMemo &note : FromRows<CaseBookMemo>(Module().OfPatient(&ICaseBookMemo::GetLatestCaseBookNotes, limit)))
         group.rows << QStringList{ShownText(note.dataDate.ToQDate()), note.title, session.GetCaseBookName(note.caseBookID), InitialsOf(note.ownedBy)};
     return {group};
 }

@@ -174,7 +174,7 @@ public:
     Recordset GetPatientHealthIssues(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override
     {
         return OfPatient(ticket, patient, caseBook, healthIssue, "t.DataRowID, t.Version, t.Name, r.Deleted", "HealthIssue",
-                         "ORDER BY v.DataDate DESC NULLS LAST, t.DataRowID DESC");
+                         "ORDER BY " + fields::newestFirst);
     }
 
 private:
@@ -185,7 +185,7 @@ private:
     }
     // What a table has of the newest versions.
     Recordset OfPatient(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const RecordClass &type, const char *fields,
-                        const char *table, const char *more)
+                        const char *table, const QString &more)
     {
         Call call(store, ticket, miMedicalAdvice);
         SqlValues values{patient, type.number};

@@ -130,15 +130,11 @@ public:
                 if (!printedFor[id].contains(patient))
                     printedFor[id] << patient;
         }
-        // Records without a time are sorted by the moment of writing, or the last dosage of a day could be read as the first. Of imported records
-        // that moment is unknown.
         const Recordset rows = store.Read(
             "SELECT r.PatientID, r.DataRowID, r.ModuleID, v.DataDate, v.UseTime, v.Draft, r.UnitID, v.OwnedBy, v.SignedBy, v.SignedDate, "
             "r.LastVersion AS Version:int, r.FirstSignedVersion, r.Private, r.CanceledDate, r.ImportedFrom, '' AS Measured:memo "
             "FROM DataRow r JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
-            "WHERE r.DataRowID IN ? ORDER BY SUBSTR(v.DataDate, 1, 10), CASE WHEN v.UseTime = 1 THEN v.DataDate ELSE "
-            "(SELECT CASE WHEN COALESCE(r.ImportedFrom, '') <> '' AND SUBSTR(f.Created, 1, 10) <> SUBSTR(v.DataDate, 1, 10) THEN v.DataDate ELSE f.Created END "
-            "FROM DataRowVersion f WHERE f.DataRowID = r.DataRowID AND f.Version = 1) END, r.DataRowID", {SqlValue::List(printedFor.keys())});
+            "WHERE r.DataRowID IN ? ORDER BY " + fields::oldestFirst, {SqlValue::List(printedFor.keys())});
         Recordset printed(rows.Fields());
         for (int row = 0; row < rows.RowCount(); ++row) {
             QVariantList values = ValuesOfRow(rows, row);

@@ -257,7 +257,7 @@ public:
             {.fields = "l.Name AS AddressName, s.GroupID, s.SampleTime, s.ReportedTime, s.Specimen, s.Location, s.GroupComment, " + labDate + " AS Moment:time, "
                        + hasTime + " AS HasTime:bool, 0 AS Place:int, " + HasPathological("AND t.GroupID = s.GroupID"),
              .joins = "JOIN LabResultSample s ON s.DataRowID = c.DataRowID AND s.Version = c.Version" + WithLaboratory(labResult),
-             .order = "v.DataDate DESC NULLS LAST, r.DataRowID DESC, s.GroupID"});
+             .order = fields::newestFirst + ", s.GroupID"});
         OrderSamples(call, patient, caseBook, samples);
         return samples;
     }
@@ -372,7 +372,7 @@ public:
             select += QString(" LEFT JOIN %1 ON %2.DataRowID = v.DataRowID AND %2.Version = v.Version").arg(table, QString(table).section(' ', 1));
         select += " WHERE (r.PatientID = ? AND r.RecordClass = ? OR r.PatientID IN " + fields::allRegistrations
                   + " AND r.RecordClass = ?) AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values);
-        return store.Read(select + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC LIMIT ?", values << Most(limit));
+        return store.Read(select + " ORDER BY " + fields::newestFirst + " LIMIT ?", values << Most(limit));
     }
     Recordset GetRecentLabResults(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit) override
     {
@@ -552,7 +552,7 @@ private:
         select += DataRows(call).Visible({}, values);
         select += " AND NOT EXISTS (SELECT 1" + ResultsOf(call, "c.DataRowID", {}, values) + " AND x.Status IN ?)";
         values << SqlValue::List(endStatuses.split(',', Qt::SkipEmptyParts));
-        return store.Read(select + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC", values);
+        return store.Read(select + " ORDER BY " + fields::newestFirst, values);
     }
 };
 }

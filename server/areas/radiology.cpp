@@ -24,7 +24,7 @@ Recordset LatestMeasure(Call &call, PatientID patient, CaseBookID caseBook, Date
                            "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion "
                            "JOIN Growth c ON c.DataRowID = v.DataRowID AND c.Version = v.Version "
                            "WHERE r.PatientID = ? AND v.DataDate >= ? AND r.Deleted = 0 AND c." + column + " > 0 AND " + visible
-                           + " ORDER BY v.DataDate DESC, r.DataRowID DESC LIMIT 1", values);
+                           + " ORDER BY " + fields::newestFirst + " LIMIT 1", values);
 }
 }
 

@@ -481,6 +481,7 @@ private slots:
                                                                                          {}, {}); !rows.Eof(); rows.Next())
             printed << rows.Int("DataRowID");
         QCOMPARE(printed, written);
+        QCOMPARE(CoPrescSV::CreateRemote("localhost")->GetCurrentPrescriptions(anna, PatientID(602), general).Int("DataRowID"), written[2]);
         // When another clinic's was written nobody knows here: the time of its filing says nothing.
         clinic.Run("UPDATE DataRow SET ImportedFrom = 'BVC' WHERE DataRowID = ?", {written[2]});
         clinic.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = ?", {Now().AddDays(1), written[2]});

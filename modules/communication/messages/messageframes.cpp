@@ -568,7 +568,7 @@ void TZVMessageFrame::AppendRecord(Recordset &record) const
     record.Set("JournalTypeID", caseBook_);
     record.Set("OwnedBy", user_);
     record.Set("UnitID", FrameData()->unitID);
-    record.Set("DataDate", Now());
+    record.Set("DataDate", Today());
 }
 
 void TZVMessageFrame::AppendSender(Recordset &address) const

@@ -194,7 +194,7 @@ Recordset RowsBelow(Call &call, const RecordClass &type, int child, PatientID pa
     if (!more.where.isEmpty())
         select += more.where + " AND ";
     select += "r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + DataRows(call).Visible(caseBook, values)
-              + " ORDER BY v.DataDate DESC NULLS LAST, r.DataRowID DESC, t.SortOrder, t." + table.key;
+              + " ORDER BY " + fields::newestFirst + ", t.SortOrder, t." + table.key;
     if (more.limit > 0) {
         select += " LIMIT ?";
         values << more.limit;

@@ -65,6 +65,7 @@ private slots:
         QCOMPARE(Shown(*frame, "lblStatus"), "Imported");
         const DataRowID first = desk.Filed("1401");
         QCOMPARE(desk.clinic.Load(rcLabResult, first).Int("OrderDataRowID"), 1005);
+        QCOMPARE(desk.clinic.Load(rcLabResult, first).Date("DataDate"), Today());       // with a time it would stand above what is written later that day
         QCOMPARE(Texts(&GoToTab<TZVTreeList>(*frame, 2, "MessageLog"), 2),
                  QStringList({"Read ", "Status changed: Old: Unprocessed, New: Processed", "Datarow created: " + QString::number(first.value)}));
         QVERIFY(!Trigger(*frame, "btnReject") && !frame->HasUnsavedChanges());
