@@ -69,7 +69,7 @@ public:
         Call call(store, ticket, miStatus);
         return DataRows(call).List(statusCheck, patient, caseBook,
             {.fields = "c.Comment AS SectionComment, i.ItemID, i.ItemName, i.ItemValue, i.SortOrder, i.Remark, i.Comment AS ItemComment",
-             .joins = "JOIN StatusCheckItem i ON i.DataRowID = c.DataRowID AND i.Version = c.Version", .order = "r.DataRowID, i.SortOrder"});
+             .joins = "JOIN StatusCheckItem i ON i.DataRowID = c.DataRowID AND i.Version = c.Version", .order = fields::oldestFirst + ", i.SortOrder"});
     }
 
     DataRowID SaveStatusCheck(const Ticket &ticket, const Recordset &check, const Recordset &values) override

@@ -99,11 +99,9 @@ std::vector<StatusCheck> TfrmStatusOverView::Grouped()
     if (isChoice)
         for (const QString &value : item.GetValueStrings())
             Rows->headings.push_back({name + "   " + value, true, chkShowNoValue->isChecked()});
-    std::vector<StatusValue> values = Module().GetValues();
-    std::ranges::stable_sort(values, {}, &StatusValue::dataDate);
     std::vector<StatusCheck> checks;
     QHash<QString, int> repeats;
-    for (const StatusValue &value : values) {
+    for (const StatusValue &value : Module().GetValues()) {
         if (value.term != item.termID || !IsOf(value, TermID(cmbTemplates->currentData().toInt()), cmbTemplates->currentText())
             || (isChoice && !item.HasValue(value.value)))
             continue;
@@ -148,9 +146,7 @@ QList<MiniGroup> TfrmStatusMini1::Load(int)
     std::erase_if(checks, [&](const StatusCheck &check) { return !IsOf(check, mini.form, mini.formName); });
     if (checks.empty())
         return {};
-    // By its day: one that was corrected or written down later is no newer for that.
-    const auto last = std::ranges::max_element(checks, {}, [](const StatusCheck &check) { return std::pair(check.dataDate.Day(), check.id); });
-    const StatusCheck newest = Module().Read(Module().GetRow(last->id)).at(0);
+    const StatusCheck newest = Module().Read(Module().GetRow(checks[0].id)).at(0);
     MiniGroup group{.widths = {70, 100, 120}};
     for (const StatusItem &item : newest.items) {
         if (mini.option == "2" && !item.isRemark)

@@ -94,7 +94,6 @@ ValueTable TfrmStatusTable::BuildTable()
     });
     const bool byDay = cmbView->currentIndex() == 0;
     const auto columnOf = [byDay](const StatusValue &value) { return byDay ? value.dataDate.Day().Value() : value.id.value; };
-    std::ranges::stable_sort(values, {}, [&](const StatusValue &value) { return std::pair(columnOf(value), value.id); });
     std::map<std::pair<DataRowID, TermID>, size_t> before;      // values of the term that a check has further up
     for (int i = 0; i < int(values.size()); ++i) {
         const StatusValue &value = values[i];

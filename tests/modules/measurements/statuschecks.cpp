@@ -283,6 +283,33 @@ private slots:
         QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), "*Fallrisk");
     }
 
+    // In the emergency room the arrival is often written down after what followed, and the ordinary casebook knows no time.
+    void theNewestCheckOfADayIsTheLastOne()
+    {
+        CaseBooks desk;
+        const auto set = [&](int check, const char *time, bool withTime, const char *pulse) {
+            desk.clinic.Run("UPDATE DataRowVersion SET DataDate = '2024-05-17T' || ?, UseTime = ?, Created = '2024-05-17T16:00:00.000' WHERE DataRowID = ?",
+                            {time, withTime, check});
+            desk.clinic.Run("UPDATE StatusCheckItem SET ItemValue = ? WHERE ItemID = 16103 AND DataRowID = ?", {pulse, check});
+        };
+        const auto shown = [&] {
+            const std::unique_ptr<QWidget> mini(desk.Show(516).FindModule(miStatus)->CreateModuleFrame(
+                nullptr, TZVOpenModuleCommand(miStatus, mcMini, TZVModuleParamCommand("Mini-16001:1+Inskrivning#"))));
+            mini->resize(401, 96);
+            static_cast<TZVMiniFrame &>(*mini).LoadData();
+            TfrmStatusTable &table = *OpenTable(desk);
+            const auto last = [&] { return table.StrGrid->Table().At(3, int(table.StrGrid->Table().columns.size()) - 1)->text; };
+            const QString ofDay = last();
+            Type(table, "cmbView", "All registrations");
+            return QStringList{mini->findChild<TZVMiniStringGrid *>()->GetText(2, 2), ofDay, last()}.join('|');
+        };
+        set(1602, "15:00:00.000", true, "70");
+        set(1603, "09:00:00.000", true, "130");
+        QCOMPARE(shown(), "70|70|70");
+        set(1603, "00:00:00.000", false, "64");
+        QCOMPARE(shown(), "64|64|64");
+    }
+
     void settingsOutliveAnotherCaseBook()
     {
         CaseBooks desk;
