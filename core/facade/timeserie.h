@@ -5,7 +5,8 @@
 enum TTimeSerieType : int { tsLab = 1, tsMeasurement, tsLength, tsWeight, tsHead, tsBMI, tsKeyword };
 
 // The values that other modules have recorded, over time: GroupID, RowID, DataRowID, JournalTypeID, Private, Item, Type, Value, Unit,
-// Range, ItemDate, ItemExt, Pathological, ItemComment; of lab results also PatientID. The whole day "to" counts; without "from" there is no limit.
+// Range, ItemDate, ItemExt, Pathological, ItemComment, Moment (the latest of a day is its newest value); of lab results also PatientID. The whole day "to"
+// counts; without "from" there is no limit.
 class ITimeSerie {
 public:
     static constexpr char remoteName[] = "ITimeSerie";

@@ -52,12 +52,15 @@ struct Period {
     CaseBookID caseBook;
     DateTime from, to;
 
-    Recordset Read(int type, const QString &fields, const QString &joins, const QString &date, const QString &where, const SqlValues &more) const
+    Recordset Read(int type, const QString &fields, const QString &joins, const QString &where, const SqlValues &more) const
     {
+        const bool isLab = type == rcLabResult;
+        const QString date = isLab ? labDate : "v.DataDate", moment = isLab ? QString() : QString(", ") + fields::moment + " AS Moment:time";
         SqlValues values{patient, type, from.Value() > 0 ? from.Day() : DateTime(1), to.Day().AddDays(1)};
-        const QString select = "SELECT " + fields + ", r.DataRowID, r.PatientID, r.JournalTypeID, r.Private, " + date + " AS ItemDate:time FROM DataRow r "
+        const QString select = "SELECT " + fields + moment + ", r.DataRowID, r.PatientID, r.JournalTypeID, r.Private, " + date + " AS ItemDate:time "
+                               "FROM DataRow r "
                                "JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = r.LastVersion " + joins
-                               + "WHERE r.PatientID " + (type == rcLabResult ? "IN " + fields::allRegistrations : QString("= ?"))
+                               + "WHERE r.PatientID " + (isLab ? "IN " + fields::allRegistrations : QString("= ?"))
                                + " AND r.RecordClass = ? AND r.Deleted = 0 AND " + date + " >= ? AND " + date + " < ? AND "
                                + DataRows(call).Visible(caseBook, values) + " AND " + where + " AND ? = 1";
         return call.store.Read(select, values + more + SqlValues{call.MayUse(type / 10)});
@@ -68,7 +71,7 @@ struct Period {
                                + Valid("t.Unit") + " AS Unit:text25, t.Range, "
                                + LabObservation() + ", " + Flag(Valid("t.ResultText <> '' OR LENGTH(t.ResultImage) > 0"), "ItemExt") + ", "
                                + Flag("t.AnalysisComment <> '' OR TRIM(c.Status) = 'D'", "ItemComment");
-        Recordset values = Read(rcLabResult, row + fields, labTables + joins, labDate, where, more);
+        Recordset values = Read(rcLabResult, row + fields, labTables + joins, where, more);
         RankAnswers(values, shownAsOne);
         return values;
     }
@@ -78,7 +81,7 @@ struct Period {
                     row + QString(", m.TermName AS Item, %1 AS Type:int, t.Value, m.Unit, '' AS Range:text25, 0 AS "
                                   "Pathological:bool, 0 AS ItemExt:int, ")
                                              .arg(tsMeasurement) + Flag("t.Comment <> ''", "ItemComment"),
-                    measurementTables + joins, "v.DataDate", where, more);
+                    measurementTables + joins, where, more);
     }
     Recordset Grown(const SqlValue &groups) const;
     Recordset Keywords(const SqlValue &groups) const;
@@ -89,14 +92,14 @@ Recordset ComputedValues()
     return Recordset(QList<FieldDef>{{"GroupID", FieldType::Integer}, {"RowID", FieldType::Integer}, {"DataRowID", FieldType::Integer},
                                      {"JournalTypeID", FieldType::Integer}, {"Private", FieldType::Boolean}, {"ItemDate", FieldType::DateTime},
                                      {"Item", FieldType::String, 100}, {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25},
-                                     {"Range", FieldType::String, 25},
-                                     {"ItemExt", FieldType::Integer}, {"Pathological", FieldType::Boolean}, {"ItemComment", FieldType::Integer}});
+                                     {"Range", FieldType::String, 25}, {"ItemExt", FieldType::Integer}, {"Pathological", FieldType::Boolean},
+                                     {"ItemComment", FieldType::Integer}, {"Moment", FieldType::DateTime}});
 }
 
 void AddValue(Recordset &values, const Recordset &of, const QString &item, TTimeSerieType type, const QString &value, const QString &unit, bool hasComment)
 {
     values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("Private"), of.Value("ItemDate"),
-                   item, int(type), value, unit, {}, 0, false, int(hasComment)});
+                   item, int(type), value, unit, {}, 0, false, int(hasComment), of.Value("Moment")});
 }
 
 Recordset Period::Grown(const SqlValue &groups) const
@@ -104,7 +107,7 @@ Recordset Period::Grown(const SqlValue &groups) const
     Recordset values = ComputedValues();
     for (Recordset rows = Read(rcGrowth, ofTemplate + ", i.Growth, c.Length, c.Weight, c.Head, c.Comment",
                                "JOIN Growth c ON c.DataRowID = v.DataRowID AND c.Version = v.Version " + RowsWhere("i.Growth <> ''"),
-                               "v.DataDate", "g.GroupID IN ?", {groups});
+                               "g.GroupID IN ?", {groups});
          !rows.Eof(); rows.Next()) {
         const double metres = rows.Double("Length") / 100, weight = rows.Double("Weight");
         for (const auto &[letter, item, type, value, unit] : {std::tuple{"L", "Length", tsLength, rows.Double("Length"), "cm"},
@@ -126,8 +129,7 @@ Recordset Period::Keywords(const SqlValue &groups) const
     Recordset values = ComputedValues();
     for (Recordset rows = Read(rcCaseBookMemo, ofTemplate + ", k.TermName, k.TermValue, k.Text, m.InputType",
                                "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version JOIN Term m ON m.TermID = k.TermID "
-                                   + RowsWhere("i.TermID = k.TermID"), "v.DataDate",
-                               "g.GroupID IN ?", {groups});
+                                   + RowsWhere("i.TermID = k.TermID"), "g.GroupID IN ?", {groups});
          !rows.Eof(); rows.Next()) {
         const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").replace("<sup>", "^").remove(marks).trimmed();
         const bool isRemark = !rows.Text("InputType").isEmpty() && rows.Text("Text").startsWith("\r\n");

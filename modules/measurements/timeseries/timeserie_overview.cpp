@@ -90,11 +90,10 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
     Item item{{.text = TZVTimeSerieData::FixDecimalSeparator(text), .date = values.Date("ItemDate"), .record = values.Get<DataRowID>("DataRowID"),
                .row = row, .isMarked = values.Bool("Pathological"), .hasComment = values.Int("ItemComment") > 0, .hasMore = values.Int("ItemExt") > 0,
                .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
-              values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type, values.Date("ItemDate")};
+              values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type, values.Date("Moment")};
     item.isPrivate = values.Bool("Private");
     if (type == tsLab) {
         item.shown.ofOtherCaseBook |= values.Get<PatientID>("PatientID") != GetParty()->GetPatient().patientID;
-        item.moment = values.Date("Moment");
         item.place = values.Int("Place");
         item.isPreliminary = values.Bool("Preliminary");
         item.shown.hasComment |= item.isPreliminary;        // "no growth" of the first day must not pass for the answer

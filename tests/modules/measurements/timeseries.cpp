@@ -195,6 +195,17 @@ private slots:
         }
     }
 
+    void theLastValueOfADayIsShown()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(rcGrowth, {{"DataDate", QDateTime(QDate(2024, 6, 14), QTime(9, 30))}, {"UseTime", true}, {"Weight", 92.5}}, 603, 23);
+        for (const auto &[written, weight] : {std::pair("2024-06-14T15:00:00.000", "81,5"), {"2024-06-14T08:00:00.000", "92,5"}}) {
+            desk.clinic.Run("UPDATE DataRowVersion SET Created = ? WHERE DataRowID = 1624", {written});
+            const ValueTable &table = Open(desk, 1)->StrGrid->Table();
+            QCOMPARE(table.At(2, int(table.columns.size()) - 1)->text, weight);
+        }
+    }
+
     void aRemarkBelowAKeywordIsNoValue()
     {
         CaseBooks desk;
