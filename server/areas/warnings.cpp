@@ -79,7 +79,8 @@ Recordset CurrentAttentions(Call &call, PatientID patient, CaseBookID caseBook, 
 {
     return Codes(call, attention, patient, caseBook, ", c.Category, c.Text, c.Comment, (SELECT v.DataDate FROM DataRowVersion v "
                  "WHERE v.DataRowID = c.DataRowID AND v.Version = c.Version) AS Since:day",
-                 " AND r.CancelDataRowID IS NULL AND c.Category IN ? ORDER BY r.DataRowID DESC", {SqlValue::List(categories.split("", Qt::SkipEmptyParts))});
+                 " AND r.CancelDataRowID IS NULL AND c.Category IN ? ORDER BY Since DESC NULLS LAST, r.DataRowID DESC",
+                 {SqlValue::List(categories.split("", Qt::SkipEmptyParts))});
 }
 
 void AddWarnings(Server &server)

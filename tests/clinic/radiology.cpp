@@ -8,6 +8,7 @@
 #include "modules/documents/document_view.h"
 #include "modules/lab/radiology/kinds.h"
 #include "modules/record/radiologynews.h"
+#include "modules/record/sending.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -222,6 +223,10 @@ private slots:
         const Answers onList{mrNo};
         QVERIFY(!desk.editor->GetDataModule()->ProcessDataRow(desk.Newest()));
         QVERIFY2(onList.texts.join('|').contains("\"Pregnant\" is not ticked") && onList.proposed == mbNo, qPrintable(onList.texts.join('|')));
+
+        // A former one that came later, with the copy of a casebook, raises no doubt.
+        desk.clinic.Add(rcAttention, {{"Category", "P"}, {"Text", "Graviditet"}, {"DataDate", QDateTime(QDate(2019, 3, 1), QTime(0, 0))}}, maria);
+        QCOMPARE(DoubtOfPregnancy(Ask(&IDocument::GetLatestPatientValue, PatientID(maria), CaseBookID(7), EmptyDate, int(IDocument::pvPregnancy))), "");
 
         // Nobody has ended it after the birth.
         desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID IN (SELECT DataRowID FROM Attention WHERE Category = 'P')",
