@@ -15,10 +15,22 @@
 #include "modules/record/privacy.h"
 
 namespace {
-// The server sends the newest record first. Where the oldest day comes first, records of one day have to be reversed as well.
-void SortRows(RecordRows &rows, const QString &order)
+// The server sends the newest record first, also of one day, in which some records have no time.
+void SortRows(RecordRows &rows, QString order)
 {
-    rows.SetSort(order.endsWith("DataDate ASC") ? order + ", DataRowID ASC" : order);
+    if (order.endsWith("DataDate ASC")) {
+        Recordset turned(rows.Fields());
+        for (int row = rows.RecordCount(); row > 0; --row) {
+            QVariantList values;
+            rows.MoveTo(row);
+            for (int field = 0; field < rows.FieldCount(); ++field)
+                values << rows.Value(field);
+            turned.AddRow(values);
+        }
+        static_cast<Recordset &>(rows) = turned;
+    }
+    static const QRegularExpression byDate(",? *DataDate (ASC|DESC)$");
+    rows.SetSort(order.remove(byDate));
 }
 
 // Marks in place of the version that the user has seen of a record. A saved record, or one that was refused because a colleague has changed it, is

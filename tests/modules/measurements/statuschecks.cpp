@@ -301,13 +301,17 @@ private slots:
             const auto last = [&] { return table.StrGrid->Table().At(3, int(table.StrGrid->Table().columns.size()) - 1)->text; };
             const QString ofDay = last();
             Type(table, "cmbView", "All registrations");
-            return QStringList{mini->findChild<TZVMiniStringGrid *>()->GetText(2, 2), ofDay, last()}.join('|');
+            auto *const list = desk.Open<TfrmStatusOverView>("miStatus;mcOverView;-1:");
+            list->TreeList->SetSelectedRow(list->TreeList->GetRowCount() - 1);
+            Trigger(*list, "btnView");
+            return QStringList{mini->findChild<TZVMiniStringGrid *>()->GetText(2, 2), ofDay, last(),
+                               QString::number(desk.active->GetActiveFrame()->dataRowID.value)}.join('|');
         };
         set(1602, "15:00:00.000", true, "70");
         set(1603, "09:00:00.000", true, "130");
-        QCOMPARE(shown(), "70|70|70");
+        QCOMPARE(shown(), "70|70|70|1602");
         set(1603, "00:00:00.000", false, "64");
-        QCOMPARE(shown(), "64|64|64");
+        QCOMPARE(shown(), "64|64|64|1603");
     }
 
     void settingsOutliveAnotherCaseBook()
