@@ -158,7 +158,7 @@ public:
             "AND (x.Active = 1 OR x.Domiciled = 1) ORDER BY x.Active DESC LIMIT 1) "
             "WHERE r.UnitID + 0 = ? AND r.RecordClass = ? AND f.Created >= ? AND f.Created < ? AND (? = 1 OR r.OwnerID = ?) "    // found by the days
             "AND COALESCE(r.ImportedFrom, '') = '' AND " + visible      // imported sheets have numbers of another clinic
-                + " ORDER BY r.DataRowID DESC", values);
+                + " ORDER BY " + fields::newestFirst, values);
         for (; !rows.Eof(); rows.Next()) {
             const DateTime born = rows.Date("BirthDate");
             rows.Set("AgeInYears", born.IsEmpty() ? QVariant() : QVariant(AgeInYears(born, call.now)));

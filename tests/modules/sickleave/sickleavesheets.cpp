@@ -453,6 +453,11 @@ private slots:
         QVERIFY(mine);
         mine->findChild<TZVDropDownMonthCalendar *>("DateFrom")->SetDate(DateTime(QDate(2024, 5, 1)));
         QCOMPARE(Texts(mine->TreeList, 8), QStringList({"Open", "-1", "-30", "Closed"}));
+        for (const auto &[day, order] : {std::pair("2024-01-02T00:00:00.000", "-30 -1"), {"2024-06-03T00:00:00.000", "-1 -30"}}) {
+            desk.clinic.Run("UPDATE DataRowVersion SET DataDate = ? WHERE DataRowID = 1814", {QString(day)});
+            mine->Refresh();
+            QCOMPARE(Texts(mine->TreeList, 8).mid(1, 2).join(' '), order);          // whatever was entered last
+        }
 
         desk.Show(517);
         auto *const list = desk.Open<TfrmSickLeaveLvOverView>(sheetList);
