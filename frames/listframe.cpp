@@ -83,7 +83,7 @@ void ListFrame::Refresh()
         const TZVTreeListRow *const chosen = TreeList->GetFocusedRow();
         const bool wasEmpty = !TreeList->HasRecords(), hasChosen = chosen;
         const bool meansOthers = TreeList->GetCheckedCount() && !(chosen && chosen->GetChecked());
-        const TZVCustomcxTreeList *const list = TreeList->SubTreeList;
+        TZVCustomcxTreeList *const list = TreeList->SubTreeList;
         QScrollBar *const bar = list->verticalScrollBar();
         // A colleague's new row must not push another one under the mouse, nor a reload scroll back to the selected row. A choice in the panel does,
         // since it is the user who asks for other rows.
@@ -99,7 +99,7 @@ void ListFrame::Refresh()
         else if (meansOthers && !TreeList->GetCheckedCount())       // the ticked rows are gone: "Sign" must not take this one instead
             TreeList->SubTreeList->selectionModel()->clear();
         if (const QRect row = list->visualRect(list->currentIndex()); !row.isEmpty() && staysInPlace)
-            bar->setValue(bar->value() + (row.top() - place) / row.height());
+            list->scrollTo(list->indexAt({0, row.top() - place}), QAbstractItemView::PositionAtTop);
         if (const RowKey key = std::exchange(storedRow, {}); !key.IsEmpty()) {
             if (TZVTreeListRow *const stored = Find(key)) {
                 if (const auto &mayTick = TreeList->SubTreeList->OnCanCheck; staysTicked && mayTick)

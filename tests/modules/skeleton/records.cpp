@@ -487,6 +487,17 @@ private slots:
         add();
         overview->Refresh();            // the next click is meant for the row that was there
         QCOMPARE(bar->value(), 52);
+
+        // Rows of drugs and warnings are as high as their texts.
+        desk.clinic.Run("UPDATE Skeleton SET Name = ? WHERE DataRowID % 3 = 0", {QString("A long text ").repeated(40)});
+        overview->TreeList->SubTreeList->setUniformRowHeights(false);
+        overview->Refresh();
+        for (const int selected : {0, 1, 2}) {
+            overview->TreeList->SetSelectedRow(selected);
+            bar->setValue(50);
+            overview->Refresh();
+            QCOMPARE(bar->value(), 50);
+        }
     }
 
     void aPreviewStaysWhereItIsRead()
