@@ -90,7 +90,7 @@ void NeedDeliverable(Call &call, const Outgoing &message)
                          : message.person ? store.Value("SELECT Name FROM AddressPerson WHERE PersonID = ? AND Active = 0", {message.person}).toString()
                                           : QString();
     if (!gone.isEmpty())
-        throw Error(QCoreApplication::translate("MessageNetwork", "%1 does not stand in the address book any more. Choose another address.").arg(gone));
+        throw Error(QCoreApplication::translate("MessageNetwork", "%1 does not stand in the address book any more. Choose another address, or write this anew.").arg(gone));
     if (to.Text("EID").isEmpty())
         throw ServerError(erAddressHasNoEID);
     if (!ReceiptWanted(store, message).isValid())

@@ -212,7 +212,7 @@ private slots:
             list.TreeList->SetSelectedRow(1);
             const Answers answers;
             QVERIFY(Trigger(list, "btnSend"));
-            QCOMPARE(answers.texts, QStringList(QString(gone) + " does not stand in the address book any more. Choose another address."));
+            QCOMPARE(answers.texts, QStringList(QString(gone) + " does not stand in the address book any more. Choose another address, or write this anew."));
             QCOMPARE(Queued(list), QStringList(QString::number(record)));
             QVERIFY(!desk.network.Waiting());
         }
