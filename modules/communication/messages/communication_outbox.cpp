@@ -89,7 +89,8 @@ void TfrmCommunicationOutbox::UpdateButtons()
 
 void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
 {
-    if (!Confirm(cancel ? tr("Cancel selected message?") : tr("Restore selected message?"), {}, mbYes | mbNo))
+    const QString question = cancel ? tr("Cancel selected message?") : tr("Restore selected message?");
+    if (!Confirm((question + "\r\n\r\n" + message.patientName).trimmed(), {}, mbYes | mbNo))            // no column has him
         return;
     UserDataID sender;
     ChangeRows([&] { cancel ? Ask(&ICommunication::CancelOutMessage, message.id) : void(sender = Ask(&ICommunication::RestoreOutMessage, message.id)); });
@@ -113,7 +114,7 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
     if (now == all.end() || now->fetched.IsEmpty())
         news.AddUnsent(GetSent(message.record, message.version));
     if (const QString rest = news.Text(); !rest.isEmpty())
-        told << Ask(&ICommunication::GetDataRowInfo, message.record).Text("Name") + ':' << rest;            // no column has it
+        told << message.patientName + ':' << rest;
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }
