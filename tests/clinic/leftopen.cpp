@@ -271,6 +271,20 @@ private slots:
             emit client->session->tmrNotify.timeout({});
             QTRY_VERIFY2(shown() != before, module);
         }
+
+        // The buttons above the casebook tell of the first one.
+        client.Open("Journal:7:601#");
+        const auto isTold = [](TModuleID module) {
+            return std::ranges::any_of(QApplication::allWidgets(), [&](const QWidget *widget) {
+                const auto *const bar = qobject_cast<const TZVImageViewList *>(widget);
+                return bar && bar->isVisible() && bar->GetButtonVisible(module);
+            });
+        };
+        QVERIFY(!isTold(miYellowNote) && !isTold(miTalon));
+        for (const char *const table : {"Note", "Talon"})
+            client.clinic.Run(QString("UPDATE %1 SET PatientID = 601").arg(table));
+        emit client->session->tmrNotify.timeout({});
+        QTRY_VERIFY(isTold(miYellowNote) && isTold(miTalon));
     }
 
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.

@@ -245,6 +245,8 @@ void TZVTalonData::DataRowNew(TModuleID sender)
 // The health agency would be told of a diagnosis that the patient does not have.
 void TZVTalonData::DataRowUpdated(TModuleID sender, DataRowID id)
 {
+    if (sender == miTalon)              // maybe a colleague's
+        PrivateUpdate(tuTalons);
     if (Kind() != ckCaseBook || sender != miDiagnose || !id)
         return;
     const PatientID patient = GetParty()->GetPatient().patientID;
