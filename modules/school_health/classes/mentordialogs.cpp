@@ -154,7 +154,7 @@ TSchoolPupilMentorNew::TSchoolPupilMentorNew(QWidget *owner, PatientID pupil, Ad
     Recordset row = Ask(&IClassAdmin::GetPupilMentors, pupil);
     for (row.SetSort("StartDate ASC,EndDate ASC"); !row.Eof(); row.Next())
         mentors_.append({row.Int("PersonID"), row.Text("Name"), row.Date("StartDate"), row.Date("EndDate"), row.Text("Comment"),
-                         row.Int("SchoolPupilMentorID"), row.Int("PersonID"), row.Date("StartDate"), row.Date("EndDate"), row.Text("Comment")});
+                         row.Int("SchoolPupilMentorID"), row.Int("PersonID"), row.Date("StartDate")});
     ShowMentors(0);
 
     on(add, &QPushButton::clicked, this, [this, viewDate, yearEnd] {
@@ -249,12 +249,9 @@ bool TSchoolPupilMentorNew::Store()
             : Ask(&IClassAdmin::NewPupilMentor);
         if (mentor.id && row.IsEmpty())         // a colleague has deleted it
             continue;
-        const bool isEnd = !mentor.id || mentor.end != mentor.loadedEnd, isComment = !mentor.id || mentor.comment != mentor.loadedComment;
-        SaveMentor(row, pupil_, mentor.person, mentor.start, isEnd ? mentor.end : row.Date("EndDate"), isComment ? mentor.comment : row.Text("Comment"));
+        SaveMentor(row, pupil_, mentor.person, mentor.start, mentor.end, mentor.comment);
         mentor.loadedPerson = mentor.person;
         mentor.loadedStart = mentor.start;
-        mentor.loadedEnd = mentor.end;
-        mentor.loadedComment = mentor.comment;
     }
     return true;
 }

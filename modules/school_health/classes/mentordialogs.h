@@ -43,8 +43,7 @@ private:
         DateTime start, end;
         QString comment;
         int id = 0, loadedPerson = 0;   // 0: a new one
-        DateTime loadedStart, loadedEnd;
-        QString loadedComment;
+        DateTime loadedStart;
         bool isChanged = false;
     };
     TSchoolMentors *Current();

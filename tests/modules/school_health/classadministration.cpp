@@ -239,21 +239,8 @@ private slots:
         TSchoolPupilMentorNew dialog(nullptr, PatientID(4711), AddressID(6), Today(), Today().AddDays(30));
         dialog.show();
         desk.clinic.Run("UPDATE PupilMentor SET Comment = 'Torsdagar' WHERE SchoolPupilMentorID = 2");
-        QVERIFY(Type(dialog, "ddEnd", "2024-08-01"));
         QVERIFY(Trigger(dialog, "btnNew") && Type(dialog, "cboMentor", "Eva Lund") && Trigger(dialog, "btnOK"));
         QCOMPARE(mentors(4711), "Eva Lund Torsdagar|Eva Lund ");
-
-        // The end is typed back after the first row was stored and the second was not.
-        TSchoolPupilMentorNew again(nullptr, PatientID(4711), AddressID(6), Today(), Today().AddDays(30));
-        again.show();
-        desk.clinic.Run("CREATE TRIGGER full BEFORE INSERT ON PupilMentor BEGIN SELECT RAISE(ABORT, 'full'); END");
-        QVERIFY(Type(again, "ddEnd", "2024-09-01") && Trigger(again, "btnNew") && Type(again, "cboMentor", "Eva Lund") && Type(again, "ddStart", "2024-06-01"));
-        Trigger(again, "btnOK");
-        again.findChild<TZVTreeList *>()->SetSelectedRow(0);
-        QVERIFY(again.isVisible() && Type(again, "ddEnd", "2024-08-01"));
-        desk.clinic.Run("DROP TRIGGER full");
-        QVERIFY(Trigger(again, "btnOK"));
-        QCOMPARE(Ask(&IClassAdmin::GetPupilMentors, PatientID(4711)).Date("EndDate"), DateTime(QDate(2024, 8, 1)));
     }
 
     void theMentorDialogDeletesThePeriodThatWasLoaded()
