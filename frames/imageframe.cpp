@@ -1,6 +1,7 @@
 #include "frames/imageframe.h"
 #include "controls/cursors.h"
 #include "controls/layout.h"
+#include "controls/outside.h"
 #include "controls/style.h"
 #include "core/base/text.h"
 #include "core/session/framedata.h"
@@ -267,7 +268,7 @@ void TZVImgFrame::FillResolutions()
     if (mode_ != imScanDocument)
         return;
     const WaitCursor wait;
-    const QList<int> offered = ScanResolutions(sources_[source_]);
+    const QList<int> offered = AskOutside(tr("Waiting for the scanner..."), std::bind(ScanResolutions, sources_[source_]));
     if (offered.size() < 2)
         return;
     for (const int dots : offered)

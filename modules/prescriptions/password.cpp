@@ -1,5 +1,6 @@
 #include "modules/prescriptions/password.h"
 #include "controls/layout.h"
+#include "controls/outside.h"
 #include "controls/style.h"
 #include "core/facade/prescriptions/prescsv.h"
 #include "core/session/ask.h"
@@ -30,7 +31,7 @@ bool TZVCheckPassword::Confirm()
 {
     const QString password = EditPassword->text();
     const auto byServer = [&] { return Ask(&IPrescSV::CheckPassword, EditUserName->text(), password); };
-    const auto bySystem = [&] { return system_(systemName_, password); };
+    const auto bySystem = [&] { return AskOutside(tr("Waiting for the password check..."), std::bind(system_, systemName_, password)); };
     // Each counts the other's password as a failed login, so the one whose password the user is used to is asked first.
     if (const WaitCursor wait; hasSingleSignOn_ ? bySystem() || byServer() : byServer() || bySystem())
         return true;

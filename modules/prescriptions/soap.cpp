@@ -1,4 +1,5 @@
 #include "modules/prescriptions/soap.h"
+#include "controls/outside.h"
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 
@@ -140,7 +141,7 @@ private:
 struct HttpAnswer {
     int status = 0;
     QByteArray body;
-    QString error;
+    QString error = QCoreApplication::translate("Soap", "No answer in time.");
 };
 
 HttpAnswer Post(const QString &address, const QString &action, const QByteArray &body,
@@ -167,7 +168,7 @@ HttpAnswer Post(const QString &address, const QString &action, const QByteArray 
     QObject::connect(reply, &QNetworkReply::finished, &loop, &QEventLoop::quit);
     loop.exec();
     if (!reply->isFinished())
-        return {.error = QCoreApplication::translate("Soap", "No answer in time.")};
+        return {};
     if (!refused.isEmpty())
         return {.error = QCoreApplication::translate("Soap", "Its certificate is refused. %1").arg(refused)};
     return {reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(), reply->isOpen() ? reply->readAll() : QByteArray(),
@@ -209,9 +210,11 @@ SoapValue SoapClient::Call(const QString &operation, std::vector<SoapValue> para
     const QByteArray call = WriteSoapMessage({.name = operation, .children = std::move(parameters)}, namespaces_);
     const QString action = namespaces_.namesAction ? namespaces_.operations + operation : QString();
     HttpAnswer answer;
-    const std::unique_ptr<QThread> thread(QThread::create([&] { answer = Post(address_, action, call, connectLimit, timeLimit); }));
-    thread->start();
-    thread->wait();
+    try {
+        answer = AskOutside(QCoreApplication::translate("Soap", "Waiting for the drug service..."),
+                            std::bind(Post, address_, action, call, connectLimit, timeLimit));
+    } catch (const Error &) {           // given up
+    }
     constexpr int faultStatus = 500;
     const SoapTransportError failure(QCoreApplication::translate("Soap", "The drug service at %1 does not answer: %2")
                                          .arg(QUrl(address_).toDisplayString(QUrl::RemoveUserInfo), answer.error));

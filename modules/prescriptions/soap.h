@@ -116,7 +116,7 @@ template<class T> SoapValue Write(const QString &name, const std::optional<T> &v
 
 }
 
-// One address of a service. A call blocks without an event loop, so that no click gets into a half-filled form meanwhile.
+// One address of a service. No click gets into a half-filled form while a call waits.
 class SoapClient {
 public:
     SoapClient(const QString &address, const SoapNamespaces &namespaces) : address_(address), namespaces_(namespaces) {}

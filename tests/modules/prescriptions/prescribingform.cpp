@@ -2616,6 +2616,11 @@ private slots:
             QCOMPARE(!dialog.isVisible(), accepted);
             QCOMPARE(desk.clinic.Value("SELECT Failures FROM UserAccount WHERE UserID = 12").toInt(), failures);
         }
+        TZVCheckPassword dialog(nullptr, [](const QString &, const QString &) { return QThread::sleep(4), true; });
+        dialog.show();
+        AnswerDialog([](QWidget &waiting) { waiting.findChild<QPushButton *>()->click(); });
+        QVERIFY(Type(dialog, "EditPassword", "dator") && Trigger(dialog, "btnOK") && dialog.isVisible());
+        QCOMPARE(answers.texts.size(), 1);          // none tells that it is wrong
     }
 
     void doesNotOpenWithoutSilOrAgainstApoDos()

@@ -1,5 +1,6 @@
 #include "tests/support/run/run.h"
 #include "tests/support/silthread.h"
+#include "tests/support/window/window.h"
 #include <QSslConfiguration>
 #include <QSslKey>
 #include <QSslServer>
@@ -130,6 +131,20 @@ private slots:
         click.start(0);
         QVERIFY_THROWS_EXCEPTION(SoapTransportError, sil.getApiVersion());
         QVERIFY(click.isActive());
+    }
+
+    void theUserGivesUpAServiceThatNeverAnswers()
+    {
+        QTcpServer silent;
+        QVERIFY(silent.listen(QHostAddress::LocalHost));
+        const SilDB2 sil(QString("http://127.0.0.1:%1").arg(silent.serverPort()));
+        AnswerDialog([](QWidget &dialog) { dialog.findChild<QPushButton *>()->click(); });
+        QElapsedTimer time;
+        time.start();
+        QVERIFY_THROWS_EXCEPTION(SoapTransportError, sil.getApiVersion());
+        QVERIFY(time.elapsed() < 10'000);
+        const QTcpSocket *const call = silent.nextPendingConnection();
+        QTRY_VERIFY(call && call->state() == QAbstractSocket::UnconnectedState);
     }
 };
 
