@@ -13,3 +13,9 @@ template<class Work> auto AskOutside(const QString &waiting, Work work)
     WaitFor(waiting, [task] { (*task)(); });
     return task->get_future().get();
 }
+
+// Before anything else that Qt asks of them.
+template<class Work> auto AskPrinters(Work work)
+{
+    return AskOutside(QCoreApplication::translate("Outside", "Waiting for the printers..."), work);
+}

@@ -1,9 +1,11 @@
+#include "controls/outside.h"
 #include "controls/popup.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/module.h"
+#include <QPrinterInfo>
 
 QList<TZVFrame *> TZVFramesetContainer::GetFrames() const
 {
@@ -306,6 +308,7 @@ void TZVFramesetContainer::SetHideCaptions(bool hide)
 
 void TZVFramesetContainer::PrintActive()
 {
+    AskPrinters(&QPrinterInfo::defaultPrinterName);
     if (TZVFrame *const frame = GetActiveFrame(); frame && frame->CanPrint())
         frame->Print();
 }

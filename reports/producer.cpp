@@ -1,4 +1,5 @@
 #include "reports/producer.h"
+#include "controls/outside.h"
 #include "core/base/msgdialogs.h"
 #include "core/base/savefile.h"
 #include "core/session/framedata.h"
@@ -57,6 +58,7 @@ bool HasPaper(const QPrinterInfo &printer, const QSizeF &points)
 void PrintOnPaper(const TppPrinterSetup &setup, const std::vector<Page> &pages)
 {
     const WaitCursor wait;
+    AskPrinters(&QPrinterInfo::defaultPrinterName);
     const bool asChosen = bool(setup.printer);      // paper that the user has chosen himself: pages are made to fit
     const std::shared_ptr<QPrinter> printer = asChosen ? setup.printer : OpenPrinter(setup.printerName);
     if (!printer->isValid())
@@ -104,8 +106,8 @@ const LastPrint &GetLastPrint()
 PrinterDoor &Printers()
 {
     static PrinterDoor door{
-        &QPrinterInfo::availablePrinterNames,       // only the names: asking each printer for more can take seconds
-        &QPrinterInfo::defaultPrinterName,
+        [] { return AskPrinters(&QPrinterInfo::availablePrinterNames); },      // only the names: asking each printer for more can take seconds
+        [] { return AskPrinters(&QPrinterInfo::defaultPrinterName); },
         &PrintOnPaper,
         [](const QStringList &faults, const QStringList &cut) {
             QGuiApplication::setOverrideCursor(Qt::ArrowCursor);        // the pages were made under the hourglass

@@ -1,6 +1,9 @@
 #include "reports/producer.h"
+#include "core/base/error.h"
 #include "tests/support/run/run.h"
+#include "tests/support/window/window.h"
 #include <QPrinter>
+#include <QTcpServer>
 
 namespace {
 // A print service of this test's own with three printers. It keeps every job as it came. "Tray" has A4 and A5, "Roll" takes free sizes as well,
@@ -136,6 +139,15 @@ private slots:
         const QImage printed = queue.Paper();
         QVERIFY(printed.width() > printed.height());
         QCOMPARE(Ink(printed), QRect(21, 21, 71, 36));
+    }
+
+    void aServiceThatNeverAnswersIsGivenUp()
+    {
+        QTcpServer silent;
+        QVERIFY(silent.listen(QHostAddress::LocalHost));
+        qputenv("CUPS_SERVER", QString("127.0.0.1:%1").arg(silent.serverPort()).toLatin1());
+        AnswerDialog([](QWidget &dialog) { dialog.findChild<QPushButton *>()->click(); });
+        QVERIFY_THROWS_EXCEPTION(Error, Printers().print({.printerName = "Tray"}, {Page()}));
     }
 };
 
