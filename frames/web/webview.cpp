@@ -445,7 +445,8 @@ void WebView::PrintTo(QPrinter &printer, const QString &html)
         throw failure;
     const std::unique_ptr<Engine> second = html.isEmpty() ? nullptr : std::make_unique<Engine>(allowed_, silent);
     const QPointer<QWebEngineView> view = second ? second.get() : view_;
-    if ((second || busy_) && !Await(*view, &QWebEngineView::loadFinished, [&] { if (second) second->Show(html); }))
+    // A page of the network may never be whole: the paper says what the screen says.
+    if ((second || (busy_ && !(allowed_ & Network))) && !Await(*view, &QWebEngineView::loadFinished, [&] { if (second) second->Show(html); }))
         throw failure;
     if (!view)
         throw failure;

@@ -369,6 +369,23 @@ private slots:
         QCOMPARE(view.GetText(), "Intyg");
     }
 
+    void aPageThatNeverLoadsIsPrintedAsItStands()
+    {
+        Site site;
+        QTcpServer silent;
+        QVERIFY(silent.listen(QHostAddress::LocalHost));
+        WebView view(WebView::Network);
+        view.Navigate(site.Address("/former"));
+        const QString former = view.GetText();
+        view.Navigate(QString("http://127.0.0.1:%1").arg(silent.serverPort()));
+        QTRY_VERIFY(silent.hasPendingConnections());
+        QTemporaryDir folder;
+        QPrinter printer;
+        printer.setOutputFileName(folder.filePath("paper.pdf"));
+        view.PrintTo(printer);
+        QCOMPARE(CaseBookPaper::TextOf(printer.outputFileName()).simplified(), former);
+    }
+
     void thePreviewHasAllPages()
     {
         WebView view;
