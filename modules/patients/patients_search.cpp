@@ -211,7 +211,7 @@ bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
     QLineEdit *const typed = field == edtIDcode ? edtIDcode : edtBirthDate;
     if ((key != Qt::Key_Return && key != Qt::Key_Enter) || btnSearch->isEnabled() || searched_ || typed->text().trimmed().isEmpty())
         return false;
-    MessageDlgDefault(typed == edtIDcode ? tr("Invalid patient ID") : tr("Invalide birthdate"), mtError, mbOK);
+    MessageDlgDefault(typed == edtIDcode ? tr("Invalid patient ID") + "\r\n" + tr("A name is typed at \"Name:\".") : tr("Invalide birthdate"), mtError, mbOK);
     ui::Refuse(typed);
     edtIDcode->setToolTip(Module().CodeNumbers.Hint());
     return true;
