@@ -34,7 +34,7 @@ std::optional<ImageFile> Read(const std::function<ImageFile()> &read)
 TZVImgFrame::TZVImgFrame(QWidget *parent)
     : QWidget(parent), cmbImgType(ui::MakeField<QComboBox>("cmbImgType", {}, ui::Wide::LongChoice)), edtAttaName(ui::MakeField<QLineEdit>("edtAttaName")),
       cxSpinResolution(ui::MakeField<QSpinBox>("cxSpinResolution")), cbResolution(ui::MakeField<QComboBox>("cbResolution", {}, ui::Wide::Date)),
-      lblResolution(new QLabel(tr("&DPI"))), lblZoom(new QLabel), lblPages(new QLabel), pnlLabSource(new QWidget),
+      lblResolution(new QLabel(tr("&DPI"))), lblZoom(new QLabel), lblPages(new QLabel), lblNoScanner(new QLabel), pnlLabSource(new QWidget),
       canvas_(new QWidget), ScrollBox1(new QScrollArea)
 {
     using namespace ui;
@@ -63,6 +63,7 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     lblZoom->setMargin(4);
     lblPages->setObjectName("lblPages");
     lblPages->setMargin(4);
+    lblNoScanner->setMargin(8);
     bar_ = toolBar({btnScan, btnSource});
     resolutionCaption_ = bar_->addWidget(lblResolution);
     resolutionSpin_ = bar_->addWidget(cxSpinResolution);
@@ -85,7 +86,7 @@ TZVImgFrame::TZVImgFrame(QWidget *parent)
     ScrollBox1->setBackgroundRole(QPalette::Mid);
     ScrollBox1->setWidget(canvas_);
     ScrollBox1->installEventFilter(this);
-    setLayout(areas(pnlLabSource, bar_, ScrollBox1));
+    setLayout(areas(pnlLabSource, bar_, lblNoScanner, ScrollBox1));
     pnlLabSource->hide();
     setFocusProxy(ScrollBox1);
     on(cmbImgType, &QComboBox::activated, this, [this](int index) { SetImageMode(TZVImageMode(index)); });
@@ -124,11 +125,14 @@ void TZVImgFrame::SetImageMode(TZVImageMode mode)
             sources_ = found;
             SetImageMode(mode_);
         });
+    const bool looks = search_ && search_->state() != QProcess::NotRunning;
+    lblNoScanner->setText(looks ? tr("Looking for scanners...") : tr("No scanner was found."));
+    lblNoScanner->setVisible(scans && sources_.isEmpty());
     btnScan->setText(std::array{tr("Sc&an"), tr("A&quire"), tr("&Open..."), tr("Close")}[mode]);
     btnScan->setIcon(Icon(scans ? "scan" : mode == imFilePicture ? "folderopen" : "close"));
     btnScan->setToolTip(!scans ? QString()
                         : !sources_.isEmpty() ? tr("Selected source: %s").replace("%s", sources_[source_].caption)
-                        : search_ && search_->state() != QProcess::NotRunning ? tr("Looking for scanners...") : tr("No twainsource installed."));
+                        : looks ? lblNoScanner->text() : tr("No twainsource installed."));
     btnScan->setVisible(mode != imStoredImage || StandaloneViewer);
     btnScan->setEnabled(!scans || !sources_.isEmpty());
     btnSource->setVisible(scans);

@@ -88,7 +88,7 @@ private:
     QList<QAction *> viewTools_, editTools_;
     QSpinBox *const cxSpinResolution;
     QComboBox *const cbResolution;
-    QLabel *const lblResolution, *const lblZoom, *const lblPages;
+    QLabel *const lblResolution, *const lblZoom, *const lblPages, *const lblNoScanner;
     QWidget *const pnlLabSource, *const canvas_;
     QScrollArea *const ScrollBox1;
     TFrameInk *ink_ = nullptr;
