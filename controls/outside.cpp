@@ -12,6 +12,7 @@ void WaitFor(const QString &waiting, const std::function<void()> &work)
     const SecondClickGuard::Unasked unasked(true);      // the dialog takes the beginning of "1x3", and the rest would be the dosage
     const QPointer dialog = new QProgressDialog(waiting, QCoreApplication::translate("Outside", "Cancel"), 0, 0, QApplication::activeWindow());
     QObject::connect(thread, &QObject::destroyed, dialog, &QDialog::accept);
+    dialog->findChild<QPushButton *>()->setAutoDefault(false);         // where nothing happens Enter is pressed once more
     dialog->setWindowModality(Qt::ApplicationModal);
     dialog->exec();
     delete dialog;                      // unless the window in front has closed by itself, and taken it along

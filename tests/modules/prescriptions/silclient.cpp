@@ -138,7 +138,12 @@ private slots:
         QTcpServer silent;
         QVERIFY(silent.listen(QHostAddress::LocalHost));
         const SilDB2 sil(QString("http://127.0.0.1:%1").arg(silent.serverPort()));
-        AnswerDialog([](QWidget &dialog) { dialog.findChild<QPushButton *>()->click(); });
+        AnswerDialog([](QWidget &dialog) {
+            auto *const cancel = dialog.findChild<QPushButton *>();
+            QTest::keyClick(cancel, Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            cancel->click();
+        });
         QElapsedTimer time;
         time.start();
         QVERIFY_THROWS_EXCEPTION(SoapTransportError, sil.getApiVersion());
