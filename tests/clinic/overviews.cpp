@@ -77,14 +77,14 @@ private slots:
         QCOMPARE(Heads(client), "The module is not enabled!|Warnings|Diagnosis|The module is not enabled!");
         TZVPanel *const panel = client->GetActiveContainer()->GetActiveFrame()->findChildren<TZVPanel *>()[2];
         const auto contact = [&] { return panel->findChildren<TZVMiniStringGrid *>().last(); };
-        QCOMPARE(contact()->GetText(2, 0), "Övre luftvägsinfektion");
+        QVERIFY(contact()->GetText(2, 0).startsWith("Övre luftvägsinfektion"));
         const int width = panel->width();
         client->resize(1480, 800);
         QTRY_VERIFY(panel->width() > width + 90);               // its half
 
         client.clinic.Add(20, {{"Code", "J20.9"}, {"Name", "Akut bronkit"}}, 516);
         QVERIFY(Trigger(client.window, "act00Refresh"));
-        QCOMPARE(contact()->GetText(2, 1), "Akut bronkit");
+        QVERIFY(contact()->GetText(2, 1).startsWith("Akut bronkit"));
 
         QTest::mouseClick(panel, Qt::LeftButton, {}, {60, 10});                 // the head
         QTRY_COMPARE(PageCaption(client), "Diagnoses");

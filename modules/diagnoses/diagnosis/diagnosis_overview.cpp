@@ -138,15 +138,18 @@ QList<MiniGroup> TfrmDiagnoseMini::Load(int limit)
     const auto group = [&](bool chronic) {
         const auto [rows, complements] = Module().OfPatient(&IDiagnose::GetPatientDiagnoses, limit, chronic ? -1 : 0);
         const QString indent = chronic ? "" : "  ";
-        MiniGroup group{.widths = {50, 140, 65, 25, 300}};
+        const QStringList noDate(chronic ? 0 : 1);
+        MiniGroup group{.widths = {50, 300}};
         if (!chronic)
-            group.widths = {70, 50, 140, 25, 300};
+            group.widths.prepend(70);
         for (const Diagnosis &diagnosis : Module().Read({rows, {complements}})) {
-            const QString initials = FrameData()->GetUser(diagnosis.ownedBy).initial;
-            group.rows << (chronic ? QStringList{diagnosis.code, diagnosis.name, TZVDiagnoseData::KindText(diagnosis), initials, diagnosis.comment}
-                                   : QStringList{ShownText(diagnosis.dataDate.ToQDate()), diagnosis.code, diagnosis.name, initials, diagnosis.comment});
+            // In one text: beside columns of their own the name would be cut, and "För..." is no diagnosis.
+            QStringList told{diagnosis.name, chronic ? TZVDiagnoseData::KindText(diagnosis) : QString(),
+                             FrameData()->GetUser(diagnosis.ownedBy).initial, diagnosis.comment};
+            told.removeAll(QString());
+            group.rows << (chronic ? noDate : QStringList{ShownText(diagnosis.dataDate.ToQDate())}) + QStringList{diagnosis.code, told.join("  ")};
             for (const Complement &complement : diagnosis.complements)
-                group.rows << (chronic ? QStringList() : QStringList{""}) + QStringList{indent + complement.code, indent + complement.name};
+                group.rows << noDate + QStringList{indent + complement.code, indent + complement.name};
         }
         return group;
     };

@@ -5,6 +5,7 @@
 #include "modules/diagnoses/diagnosis/diagnosis_edit.h"
 #include "modules/diagnoses/diagnosis/diagnosis_overview.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
@@ -460,6 +461,20 @@ private slots:
                 codes << (grid->GetRowCount() > row + 1 && row + 1 == grid->GetVisibleRowCount()
                               ? "more..." : grid->GetText(grid->GetText(0, row).contains("-") ? 1 : 0, row).trimmed());
         QTEST(codes, "codes");
+    }
+
+    // Beside "Since 2019" and a comment little was left of what the patient has.
+    void theSmallViewTellsTheNamesFirst()
+    {
+        CaseBooks desk;
+        desk.Show(516);
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miDiagnose)->CreateModuleFrame(&desk.window, TZVOpenModuleCommand("miDiagnose;mcMini;3")));
+        mini->resize(230, 300);                 // in a window of 1024 pixels
+        static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+        mini->grab();
+        const QString seen = PaintedTexts(*mini).texts.join('|');
+        for (const char *const name : {"Hypertoni", "Förmaksflimmer", "Behandling med", "Kronisk bronkit", "Övre luftvägs"})
+            QVERIFY2(seen.contains(name), qPrintable(name + QString(" in ") + seen));
     }
 };
 
