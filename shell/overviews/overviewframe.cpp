@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
+#include "framework/captions.h"
 #include "framework/miniframe.h"
 #include "shell/overviews/overviewmodule.h"
 #include "shell/overviews/overviewpanel.h"
@@ -81,7 +82,9 @@ void TfrmOverView::FillPanel(TZVPanel &panel)
         ? qobject_cast<TZVMiniFrame *>(module->CreateModuleFrame(&panel, TZVOpenModuleCommand(id, mcMini, TZVModuleParamCommand(parameters))))
         : nullptr;
     if (!mini) {
-        panel.SetMissing(id == miNone ? tr("No module assigned!") : tr("The module is not enabled!"));
+        // Who may not read the warnings has to know that these are what is missing.
+        panel.SetMissing(id == miNone ? tr("No module assigned!")
+                                      : (IsCaseBookModule(id) ? CaseBookModuleNames(id) + ": " : QString()) + tr("The module is not enabled!"));
         return;
     }
     mini->owner = {

@@ -74,7 +74,7 @@ private slots:
         auto *const item = client->GetActiveContainer()->GetNavigator()->FindNode(ngCommonOverviews)->child(0);
         static_cast<TZVNavigatorItem *>(item)->ExecuteMainAction();
         QCOMPARE(PageCaption(client), "Overview: Patienten");
-        QCOMPARE(Heads(client), "The module is not enabled!|Warnings|Diagnosis|The module is not enabled!");
+        QCOMPARE(Heads(client), "Casebook note: The module is not enabled!|Warnings|Diagnosis|Prescription (SV): The module is not enabled!");
         TZVPanel *const panel = client->GetActiveContainer()->GetActiveFrame()->findChildren<TZVPanel *>()[2];
         const auto contact = [&] { return panel->findChildren<TZVMiniStringGrid *>().last(); };
         QVERIFY(contact()->GetText(2, 0).startsWith("Övre luftvägsinfektion"));
