@@ -39,7 +39,7 @@ void TZVWarningData::ShowWarningPopUp()
         const WaitCursor wait;
         current = FromRows<Warning>(OfPatient(&IWarning::GetLatestWarnings, 0));
     } catch (const Error &error) {
-        MessageDlgDefault(error.Text(), mtError, mbOK);
+        MessageDlgDefault(tr("The warnings of %1 could not be read.").arg(GetParty()->GetPatient().name) + "\n\n" + error.Text(), mtError, mbOK);
         return;
     }
     if (current.empty())

@@ -9,6 +9,7 @@
 #include "modules/diagnoses/warning/warning_popup.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -457,6 +458,19 @@ private slots:
         QVERIFY2(answers.texts[1].contains("other records (2)"), qPrintable(answers.texts[1]));
         QVERIFY(remove() && answers.texts.size() == 4 && standing() == 1);
         QCOMPARE(desk.clinic.Value("SELECT Status FROM MessageIn WHERE MsgInID = 1403").toString(), "U");
+    }
+
+    // Whoever clicks away a message about the server takes the patient for one without warnings.
+    void whenTheyCannotBeReadHeIsTold()
+    {
+        CaseBooks desk;
+        desk.clinic.Add(30, {{"Text", "Latex"}}, 516);
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmWarningOverView>(overview);
+        const Answers answers;
+        const BrokenLine line(1);
+        QVERIFY(Trigger(*list, "btnViewPopWarning"));
+        QVERIFY2(answers.texts.value(0).startsWith("The warnings of Persson, Karl could not be read."), qPrintable(answers.texts.join('|')));
     }
 
     void thePopUpGrowsUntilAllWarningsAreSeen()
