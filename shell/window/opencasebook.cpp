@@ -19,9 +19,21 @@ bool CasebookOpener::OpenCasebook(TZVMacroCommand &command, QString &macro)
                           mtInformation, mbOK);
         return false;
     }
-    if (containers.GetActiveContainer() && !containers.GetActiveContainer()->CanChangeContainer())
+    TZVFramesetContainer *const before = containers.GetActiveContainer();
+    if (before && !before->CanChangeContainer())
         return false;
+    try {
+        return ChooseAndOpen(command, macro);
+    } catch (...) {
+        // Behind the message must stand no other patient: whoever has closed it unread would take him for the one who was to be opened.
+        if (containers.GetActiveContainer() == before)
+            containers.ActivateContainer(0);
+        throw;
+    }
+}
 
+bool CasebookOpener::ChooseAndOpen(TZVMacroCommand &command, QString &macro)
+{
     TZVOpenJournalCommand &journal = command.journal;
     CaseBookID caseBook = journal.GetJournalTypeID();
     PatientID patient = journal.GetPatientID();
@@ -52,6 +64,7 @@ bool CasebookOpener::OpenCasebook(TZVMacroCommand &command, QString &macro)
         caseBook = choice.GetCaseBookID();
     if (caseBook == choice.GetCaseBookID())         // a macro belongs to its kind of casebook
         macro = choice.GetMacro();
+    MainContainers &containers = *main_.containers;
     int index = -1;
     return containers.FindContainer(patient, caseBook, index) ? containers.SwitchToContainer(index, &command) : OpenPartyContainer(command, caseBook, patient);
 }

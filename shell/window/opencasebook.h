@@ -22,6 +22,7 @@ public:
     int GetAccessLevel(CaseBookID caseBook);            // of the session's unit: 0 none (the user is told), 1 read, 2 for some persons, 3 all
 
 private:
+    bool ChooseAndOpen(TZVMacroCommand &command, QString &macro);
     // Settles for whom and when the user documents there, and what he may do. False: it is not to be opened.
     bool SelectCasebook(TZVParty &party, const TZVMacroCommand &command);
     bool OpenPartyContainer(TZVMacroCommand &command, CaseBookID caseBook, PatientID patient);

@@ -7,6 +7,8 @@
 #include "shell/window/statusbar.h"
 #include "shell/window/workfor.h"
 #include "tests/shell/note.h"
+#include "tests/support/refusals.h"
+#include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
 namespace {
@@ -176,6 +178,27 @@ private slots:
         client.Open("Journal:7:516#miDiagnose;mcNew;vsNew:-1:");
         QTRY_COMPARE(client->GetActiveContainer()->PageCount(), 1);
         QCOMPARE(NoteFrame::In(client)->GetParty()->GetPatient().patientID, PatientID(516));
+    }
+
+    // The Enter that was meant for his warnings closes the message, and whatever stands behind it passes for his casebook.
+    void whereOneCannotBeOpenedNoOtherPatientIsShown()
+    {
+        MainWindow client;
+        const Answers answers;
+        client.Open("Journal:7:4711#");
+        int failed = 0;
+        for (int call = 1; client->containers->Count() == 2; ++call) {
+            QVERIFY(client->SwitchToContainer(1));
+            const BrokenLine line(call);
+            try {
+                client.Open("Journal:7:516#");
+            } catch (const FacadeError &) {
+                ++failed;
+                QCOMPARE(client->windowTitle(), client->containers->Count() == 2 ? "ZRK:Anna Berg" : "ZRK:Anna Berg  Persson, Karl");
+            }
+        }
+        QVERIFY(failed > 3);
+        QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Persson, Karl");
     }
 
     void setsTheDocumentationDate()
