@@ -130,6 +130,7 @@ void MainContainers::ActivateContainer(int index)
         main_.messages->NotifyParty(IntegrationLink::siIdle, IntegrationLink::siIdle);
     if (first) {
         still.GoOn();                   // modules show what the user has to know at once
+        main_.form.pnlWorksp->repaint();            // a slow server is asked behind this patient's name, not behind the former one's page
         FirstActivation(container);
         still.Stop();
     }

@@ -201,6 +201,26 @@ private slots:
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Persson, Karl");
     }
 
+    void aSlowServerIsAskedBehindTheNewName()
+    {
+        MainWindow client;
+        client.Open("Journal:7:4711#");
+        struct Painted : QObject {
+            QString name;
+            bool eventFilter(QObject *label, QEvent *event) override
+            {
+                name = event->type() == QEvent::Paint ? static_cast<QLabel *>(label)->text() : name;
+                return false;
+            }
+        } painted;
+        client->form.lblContainerName->installEventFilter(&painted);
+        QStringList shown;
+        beforeCall = [&] { shown << painted.name; };
+        const auto done = qScopeGuard([] { beforeCall = nullptr; });
+        client.Open("Journal:7:516#");
+        QVERIFY2(shown.contains("Persson, Karl"), qPrintable(shown.join('|')));
+    }
+
     void setsTheDocumentationDate()
     {
         MainWindow client;
