@@ -48,6 +48,7 @@ QStringList OtherRegistrations(PatientID id, bool isDouble)
 void FillPatientPreview(TfrmPreViewRich &preview, PatientID id)
 {
     using P = PatientPreview;
+    preview.ClearPreview();         // when this patient cannot be read, the telephone number of the one before must not stand there
     const TZVPatient patient = FrameData()->LoadPatient(id);
     preview.BeginUpdate();
     preview.Head->SetCols(3);

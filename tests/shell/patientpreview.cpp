@@ -2,6 +2,7 @@
 #include "controls/richtext/richpreview.h"
 #include "framework/customsettings.h"
 #include "tests/support/clinic/sampleclinic.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/run.h"
 
 class TestPatientPreview : public QObject {
@@ -62,6 +63,21 @@ private slots:
         QCOMPARE(photo, patient == 4711 ? QSize(72, 96) : QSize());
         if (const RichTable table = preview.GetTable(); patient == 4711)
             QCOMPARE(table.Table()->cellAt(0, table.Columns() - 1).rowSpan(), 5);
+    }
+
+    // Somebody calls the number that stands there.
+    void keepsNothingOfTheFormerPatient()
+    {
+        SampleClinic clinic;
+        SampleSession session(clinic);
+        TfrmPreViewRich preview;
+        for (int call = 1; call <= 2; ++call) {
+            FillPatientPreview(preview, PatientID(4711));
+            QVERIFY(Shown(preview).contains("08-465 004 48"));
+            const BrokenLine line(call);
+            QVERIFY_THROWS_EXCEPTION(FacadeError, FillPatientPreview(preview, PatientID(516)));
+            QVERIFY(!preview.Head->GetColumn(0)->GetCaption().contains("Holm") && preview.RichView1->isHidden());
+        }
     }
 
     void showsNoPicturesToWhoWantsNone()
