@@ -118,7 +118,7 @@ TfrmplannerWaitingList::TfrmplannerWaitingList(QWidget *parent)
     Rows.headings = {{current, true, true}, {future, true, true}};
     Rows.group = [=](const P &place) { return place.bookFrom <= Now() ? current : future; };
     Rows.look = [](const P &place, TZVTreeListRow &row) {
-        if (!place.bookBefore.IsEmpty() && place.bookBefore < Today())
+        if (place.IsOverdue())
             row.GetCell(colLeft)->GetFont().color = Look().warning;
     };
 
@@ -239,7 +239,9 @@ std::vector<ListedPlace> TfrmplannerWaitingList::Load()
     const bool showCalled = chkShowCalled->isChecked();
     std::vector<ListedPlace> shown;
     std::ranges::copy_if(*places_, std::back_inserter(shown), [&](const ListedPlace &place) {
-        return (showCalled || place.called.IsEmpty()) && (category == allCategories || place.category.value == category)
+        // Whoever was called, but has not booked until his time was over, may never have got the letter.
+        const bool isForgotten = place.IsOverdue() && place.called < Today();
+        return (showCalled || place.called.IsEmpty() || isForgotten) && (category == allCategories || place.category.value == category)
                && (priority < 1 || place.priority == QChar(priorities[priority - 1]));
     });
     Sort(shown, ZVSortList1->Keys());

@@ -14,6 +14,8 @@ struct ListedPlace {
     bool deceased = false;
     int descriptionRank = 0;            // its place in the alphabet, worked out once for all sorting
 
+    bool IsOverdue() const { return !bookBefore.IsEmpty() && bookBefore < Today(); }
+
     static constexpr auto Fields()
     {
         using P = ListedPlace;

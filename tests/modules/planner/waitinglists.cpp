@@ -95,6 +95,19 @@ private slots:
         QVERIFY(selection->isHidden());
     }
 
+    // He may never have got the letter.
+    void whoWasCalledButNotBookedIsSeenAgainWhenHisTimeIsOver()
+    {
+        Desk desk;
+        const auto shown = [&](DateTime called, DateTime bookBefore) {
+            desk.clinic.Run("UPDATE TmWItem SET Called = ?, BookBefore = ? WHERE TmWItemID = ?", {called, bookBefore, karlsPlace});
+            return Names(desk.Open<TfrmplannerWaitingList>(listCommand)).contains("Karl");
+        };
+        QVERIFY(!shown(June(3), June(15)));
+        QVERIFY(shown(June(3), June(14)));
+        QVERIFY(!shown(June(15), June(14)));            // nor is he called twice by whoever works through the list
+    }
+
     // "Call" would print the letter of the first one.
     void whoIsSelectedStaysSoWhenTheListIsSorted()
     {
