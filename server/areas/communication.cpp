@@ -290,12 +290,13 @@ private:
         const UnitID unit = Call(store, ticket, miCommunication).unit;
         ExchangeMessages(store, unit);
     }
-    // The first condition and the sum let the stores begin with ToSend, which is short, however many records the unit has. Former dosages stay there for good.
+    // Those of all units where the user works: each is sent from its own. The first condition and the sum let the stores begin with ToSend, which is
+    // short, however many records a unit has. Former dosages stay there for good.
     static Recordset Queue(Call &call, const WorkCondition &whose)
     {
-        const QString waiting = "r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE NOT " + HasNewDosage("Presc", "t") + ") AND ";
-        Recordset rows = ReadWorkList(call, WhereUnitWrites(call, {waiting + whose.text + " AND r.UnitID + 0 = ?",
-                                                                   whose.values + SqlValues{call.unit}}),
+        const QString waiting = "r.DataRowID IN (SELECT t.DataRowID FROM ToSend t WHERE NOT " + HasNewDosage("Presc", "t") + ") AND ",
+                      ofUnits = " AND r.UnitID + 0 IN (SELECT w.UnitID FROM UserUnit w JOIN Unit u ON u.UnitID = w.UnitID WHERE w.UserID = ? AND u.Active = 1)";
+        Recordset rows = ReadWorkList(call, WhereUnitWrites(call, {waiting + whose.text + ofUnits, whose.values + SqlValues{call.user}}),
                                       {", t.Description, 0 AS MsgOutID:int, '' AS Open:memo, '' AS Given:memo", "JOIN ToSend t ON t.DataRowID = r.DataRowID",
                                        QString("ORDER BY r.DataRowID") + Store::allRows});
         QList<DataRowID> records;

@@ -347,6 +347,19 @@ private slots:
         QCOMPARE(office.messages->GetOwnRowsToSend(karin).RecordCount(), 1);
     }
 
+    // Else it would wait until he is at the other unit again, and his list say that there is nothing.
+    void whatWaitsAtHisOtherUnitIsOnHisListToo()
+    {
+        Office office;
+        const DataRowID row = office.Add(rcWarning, {{"Text", "Nickel"}}, 515);
+        office.sender->SetToSend(office.anna, row, "Not sent yet");
+        office.Run("INSERT INTO UserUnit (UserID, UnitID) VALUES (12, 4)");
+        const Ticket south = office.Open(12, 4);
+        QCOMPARE(office.messages->GetOwnRowsToSend(south).Get<DataRowID>("DataRowID"), row);
+        QVERIFY(office.sender->SendVersion(south, row, 1, Office::Text("ZRKDocument"), AddressID(1), north, PatientID(515), UserID(12), 0, -1));
+        QVERIFY(!office.network.Fetch().isEmpty() && office.messages->GetOwnRowsToSend(south).IsEmpty());
+    }
+
     void whatIsDeletedDoesNotLeave()
     {
         Office office;
