@@ -478,26 +478,33 @@ private slots:
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList{"Address for SMS-service not found"});
         auto *const list = Open<TfrmSMSOverView>(client, smsList);
-        QCOMPARE(Listed(*list, 2), "[Sent][Not sent]" + relative + ';');
+        QCOMPARE(Listed(*list, 2), "[Not sent]" + relative + ";[Sent]");
+        const auto toldByPanel = [&] {
+            const std::unique_ptr<QWidget> mini(list->GetDataModule()->CreateModuleFrame(nullptr, TZVOpenModuleCommand("miSMS;mcMini;")));
+            static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+            return mini->findChild<TZVMiniStringGrid *>()->GetText(2, 0);
+        };
+        QVERIFY2(toldByPanel().startsWith("not sent to Mor"), qPrintable(toldByPanel()));
 
         client.clinic.Run("INSERT INTO AddressMessageType (AddressID, MsgType) VALUES (1301, 'ZRKSMS')");
         list->TreeList->FullExpand();
-        list->TreeList->SetSelectedRow(2);
+        list->TreeList->SetSelectedRow(1);
         QVERIFY(!Trigger(*list, "btnCopy") && Trigger(*list, "btnEdit"));
         editor = Front<TfrmSMSEdit>(client);
         QVERIFY(IsChecked(*editor, "RdoRelative") && Trigger(*editor, "CheckBoxInclude") && Trigger(*editor, "btnSave"));
-        QTRY_COMPARE(Listed(*list, 2), "[Sent]" + relative + ";[Not sent]");
+        QTRY_COMPARE(Listed(*list, 2), "[Not sent][Sent]" + relative + ';');
+        QVERIFY2(toldByPanel().startsWith("to Mor"), qPrintable(toldByPanel()));
         QVERIFY(client.clinic.Value("SELECT Msg FROM MessageOut WHERE MsgType = 'ZRKSMS'").toString().contains(">Hej<"));
 
         client.clinic.Run("UPDATE PatientRelative SET MobilePhone = '070-000' WHERE PatientID = 4711");
-        list->TreeList->SetSelectedRow(1);
+        list->TreeList->SetSelectedRow(2);
         QVERIFY(!Trigger(*list, "btnEdit") && Trigger(*list, "btnView"));
         QVERIFY(!Trigger(*Front<TfrmSMSView>(client), "btnEdit") && Trigger(*Front<TfrmSMSView>(client), "btnCopy"));
         editor = Front<TfrmSMSEdit>(client);
         QVERIFY(IsChecked(*editor, "RdoRelative") && Trigger(*editor, "DraftButton"));
-        QTRY_COMPARE(Listed(*list, 2), "[Sent]" + relative + ";[Not sent]070-000;");
+        QTRY_COMPARE(Listed(*list, 2), "[Not sent]070-000;[Sent]" + relative + ';');
         client.clinic.Run("UPDATE PatientRelative SET MobilePhone = '070-001' WHERE PatientID = 4711");       // the user has chosen the number of his draft
-        list->TreeList->SetSelectedRow(3);
+        list->TreeList->SetSelectedRow(1);
         QVERIFY(Trigger(*list, "btnEdit"));
         editor = Front<TfrmSMSEdit>(client);
         QVERIFY(IsChecked(*editor, "RdoOther") && TextOf(*editor, "EditDescription").startsWith("Relative: "));

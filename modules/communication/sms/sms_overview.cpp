@@ -39,7 +39,7 @@ TfrmSMSOverView::TfrmSMSOverView(QWidget *parent, bool isMyWork)
     AddTool(ttView, [this] { View(); });
     AddTool(ttDelete, [this] { Delete(); });
     AddTool("btnOpenCasebook", tr("Open Casebook"), "casebook", WithCurrent([this](const SMSRow &sms) { OpenCaseBook(sms.patientID); }));
-    Rows.headings = {{tr("Sent"), true, true}, {tr("Not sent"), false, true}};
+    Rows.headings = {{tr("Not sent"), true, true}, {tr("Sent"), true, true}};       // below those of ten years nobody would see what has not left
     Rows.group = [](const SMSRow &sms) { return sms.sent ? tr("Sent") : tr("Not sent"); };
 
     SetHidesRows(CheckBoxFilter, false);        // the dates do
@@ -134,7 +134,7 @@ QList<MiniGroup> TfrmSMSMini::Load(int limit)
     if (isMyWork)
         group.widths << 230;
     for (const SMSRow &sms : FromRows<SMSRow>(isMyWork ? Ask(&ISMS::GetSMSList, limit) : Ask(&ISMS::GetPatientSMSList, Module().Patient(), limit))) {
-        group.rows << QStringList{DayText(sms), TimeText(sms), tr("to") + ' ' + TZVSMSData::ReceiverText(sms)};
+        group.rows << QStringList{DayText(sms), TimeText(sms), (sms.sent ? tr("to") : tr("not sent to")) + ' ' + TZVSMSData::ReceiverText(sms)};
         if (isMyWork && sms.patientID)
             group.rows.last() << tr("regarding") + ' ' + TZVSMSData::FormatPatientText(sms);
     }
