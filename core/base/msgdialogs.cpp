@@ -95,7 +95,9 @@ TModalResult ShowBox(const Question &question)
         QPushButton *const help = box->addButton(QMessageBox::Help);
         QObject::connect(new QShortcut(QKeySequence::HelpContents, box), &QShortcut::activated, help, &QPushButton::click);
     }
-    if (box->text().size() > 2000 || box->text().count('\n') > 24)
+    constexpr int width = 400;          // of the text in the box
+    if (const QFontMetrics letters = box->fontMetrics();
+        letters.boundingRect(0, 0, width, 0, Qt::TextWordWrap, box->text()).height() > 25 * letters.lineSpacing())
         MakeScroll(*box);
     int pressed = box->exec();
     while (box && pressed == QMessageBox::Help) {

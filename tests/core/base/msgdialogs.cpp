@@ -106,6 +106,17 @@ private slots:
         SetHelpViewer({});
     }
 
+    // Twenty drugs, each with its dosage
+    void theButtonsOfALongQuestionStayOnTheScreen()
+    {
+        int height = 0;
+        for (const int lines : {2, 20}) {
+            WhenOpen([&](QMessageBox *box) { height = box->height(), box->close(); });
+            MessageDlgDefault(QStringList(lines, QString("Kardprov 25 mg ").repeated(6)).join("\r\n"), mtWarning, mbYes | mbNo);
+            QVERIFY2(height > 0 && height < 600, qPrintable(QString::number(height)));
+        }
+    }
+
     void aWindowThatClosesByItselfTakesItsQuestionAlong()
     {
         auto *const notice = new QWidget;
