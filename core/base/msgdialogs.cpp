@@ -97,7 +97,7 @@ TModalResult ShowBox(const Question &question)
     }
     constexpr int width = 400;          // of the text in the box
     if (const QFontMetrics letters = box->fontMetrics();
-        letters.boundingRect(0, 0, width, 0, Qt::TextWordWrap, box->text()).height() > 25 * letters.lineSpacing())
+        letters.boundingRect(0, 0, width, 0, Qt::TextWrapAnywhere, box->text()).height() > 25 * letters.lineSpacing())
         MakeScroll(*box);
     int pressed = box->exec();
     while (box && pressed == QMessageBox::Help) {

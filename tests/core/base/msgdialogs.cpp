@@ -106,14 +106,15 @@ private slots:
         SetHelpViewer({});
     }
 
-    // Twenty drugs, each with its dosage
+    // Twenty drugs, each with its dosage; a file that an outside program has sent
     void theButtonsOfALongQuestionStayOnTheScreen()
     {
-        int height = 0;
-        for (const int lines : {2, 20}) {
-            WhenOpen([&](QMessageBox *box) { height = box->height(), box->close(); });
-            MessageDlgDefault(QStringList(lines, QString("Kardprov 25 mg ").repeated(6)).join("\r\n"), mtWarning, mbYes | mbNo);
-            QVERIFY2(height > 0 && height < 600, qPrintable(QString::number(height)));
+        QSize size;
+        const QString drug = QString("Kardprov 25 mg ").repeated(6) + "\r\n";
+        for (const QString &text : {drug.repeated(2), drug.repeated(20), QString("QUJD").repeated(5000)}) {
+            WhenOpen([&](QMessageBox *box) { size = box->size(), box->close(); });
+            MessageDlgDefault(text, mtWarning, mbYes | mbNo);
+            QVERIFY2(size.isValid() && size.height() < 600 && size.width() < 800, qPrintable(QDebug::toString(size)));
         }
     }
 
