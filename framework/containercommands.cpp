@@ -1,4 +1,6 @@
 #include "core/base/guarded.h"
+#include "core/base/msgdialogs.h"
+#include "core/session/newrecords.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/errors.h"
@@ -75,6 +77,11 @@ void TZVFramesetContainer::OpenModule(const QString &text)
             open->Refresh();    // of a change at another desk no message tells
         else
             open->wasOpen = true;
+        return;
+    }
+    if ((command.GetFrameKind() == mcNew || command.param.GetViewState() == vsNew) && !MayCreate(*party_, command.GetModuleID())) {
+        if (steps_.isEmpty())   // a macro goes on with what can be opened
+            MessageDlgDefault(tr("You cannot write new records of the kind \"%1\" in this casebook.").arg(module->GetCaption()), mtInformation, mbOK);
         return;
     }
 

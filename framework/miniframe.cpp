@@ -1,6 +1,6 @@
 #include "framework/miniframe.h"
+#include "core/session/newrecords.h"
 #include "core/session/party.h"
-#include "core/session/userrights.h"
 
 TZVMiniFrame::TZVMiniFrame(QWidget *parent) : TZVModuleFrame(parent) {}
 TZVMiniFrame::~TZVMiniFrame() = default;
@@ -18,8 +18,7 @@ void TZVMiniFrame::NewDataRow()
 
 bool TZVMiniFrame::CanCreateNew() const
 {
-    return allowsNew_ && GetParty() && TZVUserRights::Instance()
-        && TZVUserRights::Instance()->IsModuleAllowedForCaseBookType(GetParty()->GetCaseBookID(), GetModuleID());
+    return allowsNew_ && GetParty() && MayCreate(*GetParty(), GetModuleID());
 }
 
 bool TZVMiniFrame::IsActive() const

@@ -1,4 +1,5 @@
 #include "core/session/party.h"
+#include "core/session/newrecords.h"
 #include "core/session/toolbuttons.h"
 #include "core/session/userrights.h"
 
@@ -59,6 +60,12 @@ TZVdaModule *TZVParty::FindModule(int module) const
 bool TZVParty::IsEditing() const
 {
     return container_ && container_->HasUnsavedChanges();
+}
+
+bool MayCreate(const TZVParty &party, int module)
+{
+    TZVUserRights *const rights = TZVUserRights::Instance();
+    return !IsCaseBookModule(module) || (party.canNew && rights && rights->IsModuleAllowedForCaseBookType(party.GetCaseBookID(), module));
 }
 
 void TZVParty::UpdateOverViewToolBar(QWidget *toolBar, bool rowEnabled, int module, int dataRowID) const

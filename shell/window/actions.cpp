@@ -2,6 +2,7 @@
 #include "controls/style.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/levels.h"
+#include "core/session/newrecords.h"
 #include "core/session/party.h"
 #include "framework/container.h"
 #include "framework/module.h"
@@ -258,20 +259,13 @@ void MainActions::UpdateActions()
     main_.edit->UpdateEditActions();
 }
 
-// Records of a casebook only where the user may write them, and of a kind that this type of casebook has.
-bool MainActions::MayCreate(int module) const
-{
-    const TZVParty &party = *main_.GetActiveContainer()->GetParty();
-    return !IsCaseBookModule(module) || (party.canNew && main_.userRights.IsModuleAllowedForCaseBookType(party.GetCaseBookID(), module));
-}
-
 void MainActions::UpdateNewMenu(QMenu *menu, bool shown)
 {
     for (QAction *const entry : menu->actions())
         if (entry->menu())
             UpdateNewMenu(entry->menu(), shown);
         else if (const auto *const action = qobject_cast<const TZVAction *>(entry))
-            entry->setEnabled(shown && MayCreate(action->GetModuleID()));
+            entry->setEnabled(shown && MayCreate(*main_.GetActiveContainer()->GetParty(), action->GetModuleID()));
 }
 
 void MainActions::SetUIEnabled(bool on)

@@ -25,7 +25,6 @@ public:
     QMenu *const popupMenu;                             // of every frame
 
     void UpdateActions();
-    bool MayCreate(int module) const;                   // new records in the shown container
     // While a casebook is opened, changed or closed nothing else can be started. Calls lie inside each other.
     void SetUIEnabled(bool on);
     bool IsUIEnabled() const { return disabled_ == 0; }

@@ -3,6 +3,7 @@
 #include "controls/navigator.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
+#include "core/session/newrecords.h"
 #include "core/session/party.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/actionscope.h"
@@ -217,7 +218,7 @@ void EditCommands::PopupNavigator(TZVNavigatorItem *item, const QPoint &at)
                     (static_cast<TZVNavigatorItem *>(navigator->itemFromIndex(place))->*execute)();
             });
         };
-        const bool mayWrite = main_.actions->MayCreate(item->GetModuleID());
+        const bool mayWrite = MayCreate(*active->GetParty(), item->GetModuleID());
         add("PopNew", tr("New"), Icon("new"), item->HasNewAction() && mayWrite, &TZVNavigatorItem::ExecuteNewAction);
         add("PopOverview", tr("Overview"), item->HasMainAction() ? item->GetMainAction()->icon() : QIcon(), item->HasMainAction() && !item->IsClosed(),
             &TZVNavigatorItem::ExecuteMainAction);

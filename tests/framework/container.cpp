@@ -293,6 +293,21 @@ private slots:
         QCOMPARE(container->GetLayoutCommand(false, true), "miLab;mcNew;vsNew:-1:#miLab;mcOverView;-1:vsEdit#miWarning;mcEdit;vsEdit:7:#Tab;2a");
     }
 
+    // What is typed there could never be saved.
+    void commandsOpenNoEditorThatTheMenusForbid()
+    {
+        auto *const container = all_->Add(ckCaseBook);
+        all_->Show(container);
+        container->GetParty()->canNew = false;
+        container->StartMacroSteps({"miLab;mcNew;vsNew:-1:", "miLab;mcEdit;vsNew:-1:copy", "miLab;mcOverView;-1:list"});
+        QTRY_VERIFY(container->GetMacroSteps().isEmpty());
+        QCOMPARE(Titles(container), QStringList{"-1:list"});
+        const Answers told;
+        container->ExecuteCommand("miLab;mcNew;vsNew:-1:");
+        QCOMPARE(told.texts, QStringList{"You cannot write new records of the kind \"miLab\" in this casebook."});
+        QCOMPARE(container->PageCount(), 1);
+    }
+
     void aHiddenTabHearsWhenItIsShown()
     {
         auto *const container = all_->Add(ckCaseBook), *const other = all_->Add(ckCaseBook, 4711);
