@@ -222,14 +222,19 @@ bool TfrmeconomyOverView::Open()
     session_.claimEditMode = params.GetValue("EcCashRegID").isEmpty();
     if (session_.claimEditMode && params.GetValue("TrArticleClaimID").isEmpty())
         return false;
-    const auto &registers = TZVEconomyData::CashRegisterList();
-    if (!session_.claimEditMode && std::ranges::none_of(registers, [this](const TModuleAndCashRegItem &one) {
+    if (!session_.claimEditMode) {
+        const auto &registers = TZVEconomyData::CashRegisterList();
+        const auto own = std::ranges::find_if(registers, [this](const TModuleAndCashRegItem &one) {
             return one.ecCashRegID == session_.ecCashRegID && one.ecModuleID == session_.ecModuleID;
-        })) {
-        MessageDlgCaption(tr("Open cash register"),
-                          tr("You do not have access to selected cash register %1 at current unit.").arg(session_.ecCashRegName.trimmed()),
-                          mtInformation, mbOK, {}, mbOK);
-        return false;
+        });
+        if (own == registers.end()) {
+            MessageDlgCaption(tr("Open cash register"),
+                              tr("You do not have access to selected cash register %1 at current unit.").arg(session_.ecCashRegName.trimmed()),
+                              mtInformation, mbOK, {}, mbOK);
+            return false;
+        }
+        // Without the patient: a macro would bring this one back every morning.
+        commandText = TZVMacroCommand(TZVEconomyData::CashRegisterCommand(*own)).module.GetText();
     }
     if (session_.ecModuleName.isEmpty())
         session_.ecModuleName = Ask(&IEcClient::GetEcModule, session_.ecModuleID).Text("Name");

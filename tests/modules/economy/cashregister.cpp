@@ -124,6 +124,15 @@ private slots:
         QCOMPARE(d.Count("TrSession"), 2);
     }
 
+    // Nor does "Save work and exit" keep him: tomorrow's first payment would be his.
+    void aMacroOpensTheRegisterWithoutItsPatient()
+    {
+        RegisterDesk siv;
+        QVERIFY(siv.Open(516));
+        const QString layout = siv.desk.active->GetLayoutCommand(false, false);
+        QVERIFY2(layout.contains(":EcCashRegID|1:") && !layout.contains("516"), qPrintable(layout));
+    }
+
     void searchesAsTheCashierTypes_data()
     {
         QTest::addColumn<QString>("keys");
