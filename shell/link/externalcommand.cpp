@@ -37,8 +37,7 @@ using Answer = std::optional<QString>;          // none: the command is invalid
 QString OpenModule(TModuleID module, TModuleClass kind, const QStringList &names, const QStringList &values)
 {
     TZVOpenModuleCommand command(module, kind);
-    if (kind == mcNew)
-        command.param.SetViewState(vsNew);
+    command.param.SetViewState(kind == mcNew ? vsNew : vsView);     // the page of one patient, which no macro may show for another
     for (qsizetype i = 0; i < names.size(); ++i)
         command.param.params.Add(names[i], PlainValue(values[i]));
     return command.GetText();

@@ -31,9 +31,9 @@ private slots:
         row("[OPEN;12;EDIT;a=1]", "invalid");
         row("[OPEN;12;OV;a;b]", "invalid");
         row("[OPEN;x;OV;]", "error");
-        row("[URL;;Prov;http://127.0.0.1:8000/?UnitID=4]", "miWebBrowser;mcOverView;-1:pa|:ca|Prov:url|http¤3A//127.0.0.1¤3A8000/?UnitID=4");
+        row("[URL;;Prov;http://127.0.0.1:8000/?UnitID=4]", "miWebBrowser;mcOverView;vsView:-1:pa|:ca|Prov:url|http¤3A//127.0.0.1¤3A8000/?UnitID=4");
         row("[CONTACT;Note=" + GuardValue("a=1:b;c]#Journal:7:5") + "]", "miContact;mcNew;vsNew:-1:Note|a=1¤3Ab¤3Bc]¤23Journal¤3A7¤3A5");
-        row("[CARDREADER;{BDATA}<a b=\"[;]\"/>{EDATA}]", "miCardReader;mcPatientCard;-1:CARD_XML|<a¤20b=\"[¤3B]\"/>");
+        row("[CARDREADER;{BDATA}<a b=\"[;]\"/>{EDATA}]", "miCardReader;mcPatientCard;vsView:-1:CARD_XML|<a¤20b=\"[¤3B]\"/>");
         row("[UNIT;3]", "UnitID=3;UnitName=Norra enheten;");
         row("[UNIT;Norra enheten]", "UnitID=3;UnitName=Norra enheten;");
         row("[UNIT;4]", "invalid");

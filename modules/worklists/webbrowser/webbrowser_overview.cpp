@@ -74,8 +74,9 @@ TfrmWebBrowserOverView::TfrmWebBrowserOverView(QWidget *parent)
         edtURL->setCursorPosition(0);
     });
     on(WebBrowser1, &WebView::NewWindow, this, [this](const QUrl &address) {
-        TZVOpenModuleCommand command(TZVWebBrowserData::PageCommand(address.toString()));
-        command.param.params.SetValue("pa", TZVModuleParamCommand(GetCommandParams()).params.GetValue("pa"));
+        TZVOpenModuleCommand command(commandText);          // it is about the same patient
+        command.param.params.Remove("ca");
+        command.param.params.SetValue("url", address.toString());
         command.param.params.SetValue(furtherTab, "1");
         ExecuteCommand(command.GetText());
     });

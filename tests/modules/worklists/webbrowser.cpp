@@ -4,6 +4,7 @@
 #include "modules/worklists/webbrowser/programhost.h"
 #include "modules/worklists/webbrowser/webbrowser_overview.h"
 #include "modules/worklists/webbrowser/webbrowser_settings.h"
+#include "shell/link/externalcommand.h"
 #include "tests/support/run/onscreen.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/mainwindow.h"
@@ -99,6 +100,22 @@ private slots:
         QCOMPARE(handedOver_, QList{QUrl("http://127.0.0.1:8000/?a=1;b#c")});
         QCOMPARE(answers.texts, (QStringList{"The system's browser cannot be started.", "Can´t load the file"}));
         QCOMPARE(address->text(), a);
+    }
+
+    // A macro would show the answers of this patient in every casebook. Tomorrow they may come back in his own.
+    void whatAnOutsideProgramShowsOfAPatientIsInNoMacro()
+    {
+        MainWindow client;
+        client.Open("Journal:7:516#");
+        client->GetActiveContainer()->CloseAllPages();
+        QString page;
+        QCOMPARE(ExternalCommand(*client->GetActiveContainer()->GetParty(), false).Parse("[URL;;Svar;http://127.0.0.1:9/?id=516]", page), 0);
+        Run(client, page);
+        emit Front(client)->findChild<WebView *>()->NewWindow(QUrl("http://127.0.0.1:9/?id=516&page=2"));
+        QApplication::processEvents();
+        QCOMPARE(client->GetActiveContainer()->PageCount(), 2);
+        QCOMPARE(client->GetActiveContainer()->GetLayoutCommand(false, false), "");
+        QCOMPARE(client->GetActiveContainer()->GetLayoutCommand(true, false).count("id=516"), 2);
     }
 
     void linksReachMenuAndNavigator()
