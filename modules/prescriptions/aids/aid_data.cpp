@@ -21,7 +21,7 @@ TZVAidData::TZVAidData(QObject *container)
         newMenu->addAction(action);
         QAction *const entry = PopupNavigatorMenu.addAction(action->icon(), popUp);
         on(entry, &QAction::triggered, action, [action] { action->trigger(); });
-        on(&PopupNavigatorMenu, &QMenu::aboutToShow, entry, [=] { entry->setEnabled(action->isEnabled()); });
+        on(action, &QAction::enabledChanged, entry, &QAction::setEnabled);
         return action;
     };
     newAction = addNew("act07NewAid", tr("Aid"), tr("New Aid"), tr("New Aid"), "aid", "A");
