@@ -149,6 +149,13 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Waitinglist is missing"});
     }
 
+    void aMacroPutsNobodyOnTheList()
+    {
+        Desk desk;
+        QVERIFY(desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7:PatID|512"));
+        QCOMPARE(desk.active->GetLayoutCommand(false, false), "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7");
+    }
+
     void whoComesOntoAPlaceHasNotBeenCalled()
     {
         Desk desk;
