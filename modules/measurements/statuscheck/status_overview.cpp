@@ -83,6 +83,7 @@ void TfrmStatusOverView::FillItemFilter()
 void TfrmStatusOverView::Fill()
 {
     Rows->headings.clear();
+    TreeList->SubTreeList->WhyEmpty = {};
     if (isGrouped_ && chkItemFilter->isChecked() && tlItemFilter->GetFocusedRow())
         Rows->Load(Grouped());
     else
@@ -94,8 +95,10 @@ std::vector<StatusCheck> TfrmStatusOverView::Grouped()
     const QString name = tlItemFilter->GetFocusedRow()->GetText(0);
     const TzvTerm &item = FrameData()->GetTerm(TermID(tlItemFilter->GetFocusedRow()->GetTag()));
     const bool isChoice = item.inputType == TermInput::SingleValue;
-    if (item.inputType == TermInput::MultipleValues)
+    if (item.inputType == TermInput::MultipleValues) {
+        TreeList->SubTreeList->WhyEmpty = [] { return tr("The values of this item cannot be grouped."); };
         return {};
+    }
     if (isChoice)
         for (const QString &value : item.GetValueStrings())
             Rows->headings.push_back({name + "   " + value, true, chkShowNoValue->isChecked()});

@@ -247,6 +247,15 @@ private slots:
         QCOMPARE(list->TreeList->GetRowCount(), 4);
         QVERIFY(Trigger(*list, "chkShowNoValue") && Trigger(*list, "btnUpdate"));
         QCOMPARE(list->TreeList->GetRowCount(), 6);
+
+        // An empty list would say that the patient had no such check.
+        auto *const items = list->findChild<TZVTreeList *>("tlItemFilter");
+        items->SetSelectedRow(items->FindRow(0, "Hjälpmedel"));
+        QVERIFY(Trigger(*list, "btnUpdate"));
+        const auto &whyEmpty = list->TreeList->SubTreeList->WhyEmpty;
+        QVERIFY(!list->TreeList->GetRowCount() && whyEmpty && !whyEmpty().isEmpty());
+        QVERIFY(Trigger(*list, "chkItemFilter") && Trigger(*list, "btnUpdate"));
+        QVERIFY(list->TreeList->GetRowCount() && !whyEmpty);
     }
 
     void longTextsArePrintedWhole()
