@@ -142,7 +142,7 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
         return;
     cautions->Forget();
     for (DrugLine *const line : lines_)
-        line->ShowCautions();
+        line->ShowCautions(*cautions);
     ShowSummary();                      // they are our own: the drug service may be slow, or down
     if (!isCaution)
         LinesChanged();
@@ -304,7 +304,7 @@ bool DrugsEditor::MayTakePlace()
 {
     QStringList former;
     const auto isOther = [this](const DrugLine &line) {         // or the former one put right
-        return Module().IsForm(stored_) ? !TextsStartAlike(Told(line).name.toLower(), line.Listed.name.toLower()) : !Told(line).IsTakenLike(*line.Taken);
+        return Module().IsForm(stored_) ? !TextsStartAlike(Told(line).name, line.Listed.name) : !Told(line).IsTakenLike(*line.Taken);
     };
     for (DrugLine *const line : lines_) {
         const std::optional<PrescEntry> &entry = line->Taken;

@@ -161,7 +161,9 @@ void FormEditor::SayDrugNotFound(const QString &name)
 void FormEditor::AddLine(std::unique_ptr<FormLine> made)
 {
     made->AfterLoad();
+    made->ShowCautions(*cautions);
     made->SetOutputType(Output());
+    on(made.get(), &FormLine::SummaryChanged, this, [this, line = made.get()] { line->ShowCautions(*cautions); });
     on(made.get(), &FormLine::ShowInteractions, this, [this] { ShowInteractions(true); });
     on(made.get(), &FormLine::ShowFass, this, &FormEditor::ShowFass);
     DrugsEditor::AddLine(std::move(made));
@@ -172,6 +174,7 @@ void FormEditor::AddNewLine(std::unique_ptr<FormLine> line)
 {
     // A drug that could not be checked against the others is not added: it would look as if nothing spoke against it.
     line->CheckInteractions();
+    cautions->Forget();
     AddLine(std::move(line));
     DataChanged();
     FocusLine(lines_.size() - 1);

@@ -101,6 +101,11 @@ QLineEdit *FormLine::DrugField(const char *name, QString PrescDrug::*member, int
     return edit;
 }
 
+void FormLine::ShowCautions(PatientCautions &cautions)
+{
+    MarkCautions(cautions, drug.atcCode.split(','));
+}
+
 void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last)
 {
     auto *const GroupBoxDrug = new QGroupBox(caption);

@@ -40,7 +40,7 @@ public:
     virtual Amount GetLineCost() const { return {}; }
     virtual bool HasInteraction() const { return false; }
     bool HasWarning() const { return !sbWarning->isHidden() || !sbAttention->isHidden(); }
-    virtual void ShowCautions() {}      // again when they have changed
+    virtual void ShowCautions(PatientCautions &cautions) = 0;           // again when they have changed, or the drug has
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
     virtual bool Validate(TMsgDlgType kind) = 0;        // tells every fault, one after the other
@@ -71,6 +71,7 @@ public:
 
     virtual bool MayBePrescribed() const { return true; }              // on a new form; asks where something speaks against it
     virtual void AfterLoad() {}
+    void ShowCautions(PatientCautions &cautions) override;
     virtual void CheckInteractions() {}
     virtual QString NotCompared() const { return {}; }                  // the name of a drug without interactions that anybody could know
     void GoOnAsStored(DataRowID entry, const PrescEntry &told);          // when its form is stored and stays open

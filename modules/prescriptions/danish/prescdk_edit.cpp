@@ -36,7 +36,7 @@ bool TfrmPrescriptionDkEdit::MakePages()
                                       const TZVPatient &patient = GetParty()->GetPatient();
                                       return IsFertileAgeWoman(patient.sex, patient.birthDate);
                                   });
-    services_ = {database, new TZVPrescriptionDkInteraction(database, [this] { return DrugList(); }), cautions};
+    services_ = {database, new TZVPrescriptionDkInteraction(database, [this] { return DrugList(); })};
     pnlContainer->addWidget(services_.interaction);
     pnlContainer->addWidget(fass_ = new TZVPrescriptionDkFass(database));
     AddSearch(search_ = new TZVPrescriptionDkSearch(database));
@@ -103,7 +103,6 @@ void TfrmPrescriptionDkEdit::AddDrugFromSearch(const QString &drugID, const QStr
     const std::optional<qvr::Drug> drug = services_.database->getDrugByDrugId(drugID);
     if (!drug)
         throw Error(tr("DrugId '%1' not found!").arg(drugID));
-    cautions->Forget();
     auto line = std::make_unique<TZVPrescriptionDkDrug>(loNew, StartDate(loNew), services_, *drug);
     line->NewFromDrug(articleNo);
     AddNewLine(std::move(line));

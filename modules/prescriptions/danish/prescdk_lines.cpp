@@ -226,7 +226,6 @@ void TZVPrescriptionDkDrug::AfterLoad()
         SetPeriodMaxValue(cmbInterval, SpinEditRepeatInter);
         SetFieldValue(SpinEditRepeatInter, interval);
     }
-    ShowCautions();
 }
 
 void TZVPrescriptionDkDrug::FocusFirstField()
@@ -242,10 +241,9 @@ void TZVPrescriptionDkDrug::CheckInteractions()
     imgInter->setVisible(listed_.Interaction);
 }
 
-void TZVPrescriptionDkDrug::ShowCautions()
+void TZVPrescriptionDkDrug::ShowCautions(PatientCautions &cautions)
 {
-    PatientCautions &cautions = *services_.cautions;
-    MarkCautions(cautions, {drug.atcCode});
+    FormLine::ShowCautions(cautions);
     imgPregnant->setVisible(cautions.IsPregnant());
     imgBreastFeed->setVisible(cautions.IsBreastFeeding());
 }
@@ -342,6 +340,7 @@ TZVPrescriptionDkFree::TZVPrescriptionDkFree(PrescLineOrigin origin, QDate start
                    line(tr("Form:"), DrugField("edtForm", &PrescDrug::form, 200)),
                    line(tr("Strength:"), DrugField("edtStrength", &PrescDrug::strength, 52, Wide::Choice),
                         line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code))),
+                   row(sbWarning, sbAttention),
                    line(tr("Dosage:"), edtDosage),
                    line(tr("Indication:"), edtIndication),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo),

@@ -2,7 +2,6 @@
 #include "modules/prescriptions/danish/prescdk_common.h"
 #include "modules/prescriptions/formline.h"
 
-class PatientCautions;
 class TZVPrescriptionDkInteraction;
 class TZVTreeList;
 
@@ -35,7 +34,6 @@ protected:
 struct DkLineServices {
     DrugDatabase database;
     TZVPrescriptionDkInteraction *interaction;
-    PatientCautions *cautions;
 };
 
 // A drug of the database, with its packages.
@@ -56,7 +54,7 @@ public:
     Amount GetLineCost() const override;
     bool HasInteraction() const override { return hasInteraction_; }
     void CheckInteractions() override;
-    void ShowCautions() override;
+    void ShowCautions(PatientCautions &cautions) override;
     void AddPrintRow(Recordset &rows) const override;
 
 private:

@@ -116,7 +116,7 @@ void TZVPrescDrug::Connect()
     });
     on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
     on(edtATCcode, &QLineEdit::textEdited, this, [this] { edtATCcode->setModified(true); });        // what its validator has put there
-    on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(); });
+    on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(*context_.cautions); });
     for (const QLineEdit *const edit : {edtName, edtStrength, edtPackage})
         on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
     on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
@@ -224,7 +224,7 @@ void TZVPrescDrug::Show()
     ComboReimbursment->setEditText(QString::number(drug_.reimbursment));
     PackageChanged();
     FillDiagnoses();
-    ShowCautions();
+    ShowCautions(*context_.cautions);
 }
 
 // The limit is for what is typed: a count that stands there stays.
@@ -233,9 +233,9 @@ void TZVPrescDrug::ApplySettings()
     SpinIterations->setMaximum(std::max(context_.settings.maxIterations, SpinIterations->value()));
 }
 
-void TZVPrescDrug::ShowCautions()
+void TZVPrescDrug::ShowCautions(PatientCautions &cautions)
 {
-    MarkCautions(*context_.cautions, edtATCcode->text().split(','));
+    MarkCautions(cautions, edtATCcode->text().split(','));
     emit SummaryChanged();
 }
 
@@ -290,7 +290,7 @@ void TZVPrescDrug::NameChanged()
 {
     if (!drug_.prescRegID)
         return;
-    const bool isOther = !TextsStartAlike(edtName->text().toLower(), drug_.name.toLower());
+    const bool isOther = !TextsStartAlike(edtName->text(), drug_.name);
     if (edtATCcode->text() == (isOther ? drug_.atc : QString()))
         edtATCcode->setText(isOther ? QString() : drug_.atc);
 }

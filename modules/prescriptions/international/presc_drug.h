@@ -33,7 +33,7 @@ public:
     // When the context has changed
     void ApplySettings();
     void FillDiagnoses(bool proposes = true);
-    void ShowCautions() override;
+    void ShowCautions(PatientCautions &cautions) override;
 
     QString DisplayName() const override { return (edtName->text() + ' ' + edtStrength->text()).trimmed(); }
     bool IsExternal() const { return CheckExternal->isChecked(); }

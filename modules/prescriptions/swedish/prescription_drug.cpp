@@ -206,7 +206,6 @@ void TZVPrescriptionDrug::AfterLoad()
 {
     if (Origin != loEntry && Origin != loFormLine)
         cbCalculatePeriod->setChecked(!cbCalculatePeriod->isHidden() && TZVPrescriptionSettings::Load().calculateDDD);
-    ShowCautions();
 }
 
 void TZVPrescriptionDrug::FocusFirstField()
@@ -227,12 +226,11 @@ void TZVPrescriptionDrug::CheckInteractions()
     worst.isEmpty() ? sbInter->hide() : sbInter->DrawClassGlyph(worst);
 }
 
-void TZVPrescriptionDrug::ShowCautions()
+void TZVPrescriptionDrug::ShowCautions(PatientCautions &cautions)
 {
-    PrescribingChecks &checks = *services_.checks;
-    MarkCautions(checks, atcCodes_);
-    checks.IsPregnant() ? sbPregnant->DrawClassGlyph(silDrug.pregnancyCategory) : sbPregnant->hide();
-    checks.IsBreastFeeding() ? sbBreastFeed->DrawClassGlyph(silDrug.lactationGroup) : sbBreastFeed->hide();
+    MarkCautions(cautions, atcCodes_);
+    cautions.IsPregnant() ? sbPregnant->DrawClassGlyph(silDrug.pregnancyCategory) : sbPregnant->hide();
+    cautions.IsBreastFeeding() ? sbBreastFeed->DrawClassGlyph(silDrug.lactationGroup) : sbBreastFeed->hide();
 }
 
 // Packages

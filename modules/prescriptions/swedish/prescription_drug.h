@@ -32,7 +32,7 @@ public:
     Amount GetLineCost() const override;
     bool HasInteraction() const override;
     void CheckInteractions() override;
-    void ShowCautions() override;
+    void ShowCautions(PatientCautions &cautions) override;
     TZVPrescTemplate FillTemplate() const override;
 
 private:

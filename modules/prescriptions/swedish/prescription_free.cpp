@@ -20,6 +20,7 @@ TZVPrescriptionFree::TZVPrescriptionFree(const LineSetup &setup)
                    line(tr("Form:"), DrugField("edtForm", &PrescDrug::form, 200)),
                    line(tr("Strength:"), DrugField("edtStrength", &PrescDrug::strength, 52, Wide::Choice),
                         line(tr("Atc code:"), DrugField("edtAtc", &PrescDrug::atcCode, 23, Wide::Code))),
+                   row(sbWarning, sbAttention),
                    line(tr("Shortdosage:"), dosage->edtDosage, dosage->cbNecessary),
                    line(tr("Dosage:"), dosage->memDosage),
                    line(tr("Treatement period:"), CalendarFrom, CalendarTo)),

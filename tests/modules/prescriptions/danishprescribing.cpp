@@ -612,6 +612,7 @@ private slots:
         QVERIFY(PageInFront(form).findChild<QWidget *>("sbWarning")->toolTip().contains("Penicillin"));
         auto *const lines = form.findChild<TZVTreeList *>("TreeListDrugArt");
         QVERIFY(lines->GetCell(0, 0)->GetImageIndex() < 0 && lines->GetCell(0, 1)->GetImageIndex() >= 0);
+        QVERIFY(Trigger(form, "btnFree") && InLine(form, "edtAtc", "j01ce") && IsShown(form, "sbWarning") && Trigger(form, "btnDelete"));
         desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE PatientID = 514 AND RecordClass = 30");
         PostAppMessage({amDataRowUpdated, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
         QTRY_VERIFY(!IsShown(form, "sbWarning"));

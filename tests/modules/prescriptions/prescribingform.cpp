@@ -381,6 +381,11 @@ private slots:
         desk.clinic.Add(30, {{"Text", "Hosta"}, {"ATCCode", "C09"}}, 514);
         PostAppMessage({amDataRowNew, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
         QTRY_VERIFY(!warning->isHidden());
+
+        // What the pharmacy is to make itself can be penicillin, too.
+        QVERIFY(Trigger(berg, "miExtempore") && TypeInLine(berg, "edtAtc", "j01ce"));
+        QVERIFY(!PageInFront(berg).findChild<QWidget *>("sbWarning")->isHidden() && berg.findChild<TZVTreeList *>("TreeListDrugArt")->GetCell(0, 2)->GetImageIndex() >= 0);
+        QVERIFY(TypeInLine(berg, "edtAtc", "a01") && PageInFront(berg).findChild<QWidget *>("sbWarning")->isHidden());
     }
 
     void aPregnantPatientsLineLeadsToFass()
