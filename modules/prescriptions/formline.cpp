@@ -118,6 +118,8 @@ void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *f
     }
     setLayout(areas(page(areas(GroupBoxDrug), row(cbPrescForm, cbExternal), areas(GroupBoxForm), line(tr("Comment:"), memComment),
                          last ? last : new QWidget, stretch())));
+    for (QWidget *const mark : {sbAttention, sbWarning})        // they come while he types the ATC code: the dosage would be lost there
+        setTabOrder(memComment, mark);
     on(cbPrescForm, &QCheckBox::toggled, GroupBoxForm, &QWidget::setVisible);
     EnableDispensing(true);
 }

@@ -96,6 +96,8 @@ TZVPrescDrug::TZVPrescDrug(const PrescLineContext &context)
                    line({}, ComboDiagnosis),
                    bind(memComment, tr("Comment:"), &R::comment),
                    ZVFrameManageTemplateInt1})})));
+    for (QWidget *const mark : {sbAttention, sbWarning})        // they come while he types the ATC code: the dosage would be lost there
+        setTabOrder(memComment, mark);
     Connect();
 }
 

@@ -385,6 +385,10 @@ private slots:
         // What the pharmacy is to make itself can be penicillin, too.
         QVERIFY(Trigger(berg, "miExtempore") && TypeInLine(berg, "edtAtc", "j01ce"));
         QVERIFY(!PageInFront(berg).findChild<QWidget *>("sbWarning")->isHidden() && berg.findChild<TZVTreeList *>("TreeListDrugArt")->GetCell(0, 2)->GetImageIndex() >= 0);
+        auto *const code = PageInFront(berg).findChild<QWidget *>("edtAtc");
+        code->setFocus();
+        QTest::keyClick(code, Qt::Key_Tab);
+        QCOMPARE(berg.window()->focusWidget()->objectName(), "edtDosage");         // and not the mark, which would swallow the dosage
         QVERIFY(TypeInLine(berg, "edtAtc", "a01") && PageInFront(berg).findChild<QWidget *>("sbWarning")->isHidden());
     }
 
