@@ -103,8 +103,8 @@ void DrugsEditor::AddCopies()
         for (const TPrescCopyRec &copy : TCopyPrescList(copies)) {
             const RecordRows record = Module().GetRow(copy.dataRowID);
             Module().CheckPatient(record);
-            if (!record.IsEmpty() && !AddCopy(record, copy))
-                break;
+            if (!record.IsEmpty())
+                AddCopy(record, copy);
         }
         if (lines_.size() > before)
             LinesChanged();             // what could not be checked against the others would look as if nothing spoke against it

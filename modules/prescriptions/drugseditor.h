@@ -31,7 +31,7 @@ protected:
     virtual void BeginNew() { ShowPage(searchPage); }
     virtual void ShowHead() = 0;                        // what stands beside the lines of stored_
     virtual void AddStoredLines() = 0;
-    virtual bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) = 0;      // false: no further ones
+    virtual void AddCopy(const RecordRows &record, const TPrescCopyRec &copy) = 0;
     void EditStored(const RecordRows &stored);          // from now on
 
     // Lines

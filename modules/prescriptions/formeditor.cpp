@@ -71,14 +71,14 @@ void FormEditor::AddStoredLines()
         CloseFrame();
 }
 
-bool FormEditor::AddCopy(const RecordRows &record, const TPrescCopyRec &copy)
+void FormEditor::AddCopy(const RecordRows &record, const TPrescCopyRec &copy)
 {
     const PrescLineOrigin origin = Module().IsForm(record) ? loCopiedLine : copy.kind == "A" ? loCopiedCurrent : loCopiedExpired;
     const auto entry = KnownOfRow<PrescEntry>(Module().IsForm(record) ? record.children[0] : record);
     if (record.Bool("Deleted") || (origin == loCopiedCurrent && entry.IsStopped()))
-        return TellMovedOn(entry, Module().LastOf(Module().ReadList(), entry.id).value_or(entry)), true;        // the list was not up to date
+        return TellMovedOn(entry, Module().LastOf(Module().ReadList(), entry.id).value_or(entry));      // the list was not up to date
     const auto done = qScopeGuard([this] { missingDrug_.reset(); });           // the form has no such line
-    return LoadLines(record, copy.sortOrder, origin);
+    LoadLines(record, copy.sortOrder, origin);
 }
 
 bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin)
@@ -122,6 +122,8 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         std::unique_ptr<FormLine> line = MakeStoredLine(stored, taken ? loCopiedCurrent : origin);
         if (!line) {
             SayDrugNotFound(stored.drug.name);
+            if (IsNew())                // the patient goes on with the others
+                continue;
             return false;
         }
         if (IsNew() && !line->MayBePrescribed())

@@ -48,7 +48,7 @@ private:
     void Begin() override;
     void ShowHead() override;
     void AddStoredLines() override;
-    bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
+    void AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     bool LoadLines(const RecordRows &record, int sortOrder, PrescLineOrigin origin);
     std::optional<PrescEntry> TakenInstead(const PrescEntries &list, const PrescEntry &former, const PrescDrug &written) const;     // of what is copied
     void SayDrugNotFound(const QString &name);

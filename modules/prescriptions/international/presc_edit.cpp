@@ -180,21 +180,22 @@ void TfrmPrescEdit::AddTemplateLine(int itemID)
         AddLine([&](Line &line) { line.LoadNew(article, from); });
 }
 
-bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
+void TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
 {
     const auto former = FromRow<PrescInt>(record);
     const auto entry = KnownOfRow<PrescEntry>(record);
     if (const auto now = Module().LastOf(Module().ReadList(), entry.id); now && now->GoesOnHidden())
-        return TellMovedOn(entry, now), true;
+        return TellMovedOn(entry, now);
     // The list may be out of date: another workstation sends it no message.
     if (entry.IsStopped() && !MayPrescribeFormer(former.name))
-        return false;
+        return;
     const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.shortForm, former.package, former.prescRegID) : -1);
     if (former.prescRegID && !article
-        && MessageDlgDefault(tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
-                                "copied from previous prescription. Do you want to go on and make a new copy?"),
+        && MessageDlgDefault(former.name + ' ' + former.strength + "\r\n"
+                                 + tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
+                                      "copied from previous prescription. Do you want to go on and make a new copy?"),
                              mtConfirmation, mbYes | mbNo) != mrYes)
-        return false;
+        return;
     AddLine([&](Line &line) {
         line.LoadRenewal(record, article);
         if (const std::optional<PrescEntry> taken = Module().TakenOf(Module().ReadList(), entry); taken && taken->IsCurrent()) {      // maybe in another dosage
@@ -202,7 +203,6 @@ bool TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
             line.Origin = loCopiedCurrent;
         }
     });
-    return true;
 }
 
 void TfrmPrescEdit::ShowSummary()

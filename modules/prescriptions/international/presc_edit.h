@@ -26,7 +26,7 @@ private:
     void BeginNew() override;
     void ShowHead() override;
     void AddStoredLines() override;
-    bool AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
+    void AddCopy(const RecordRows &record, const TPrescCopyRec &copy) override;
     AddressID Pharmacy() const { return AddressID(ComboAddress->currentData().toInt()); }
 
     // Lines

@@ -1274,16 +1274,16 @@ private slots:
         Answers answers{mrNo, mrYes, mrNo};             // the last: the former ones stay
         auto *const editor = renew({"Kardprov, 25 mg", "Betaprov, 50 mg", "Dolprov, 500 mg"});
         QVERIFY(editor && editor != stored && qobject_cast<TZVPrescDrug *>(&LineInFront(*editor)));
-        QCOMPARE(Names(editor->findChild<TZVTreeList *>("TreeListDrugArt")), "Kardprov 25 mg");
+        QCOMPARE(Names(editor->findChild<TZVTreeList *>("TreeListDrugArt")), "Kardprov 25 mg|Dolprov 500 mg");      // "No" is said of one drug
         QVERIFY(desk.Open<TfrmPrescDoseCh>(DoseChange(1251)));
         desk.clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, 1254});
         QCOMPARE(renew({"Betaprov, 50 mg", "Tensprov, 10 mg"}), editor);
         QVERIFY(Trigger(*editor, "btnSave"));
         const auto copies = desk.Written();
-        QCOMPARE(copies.size(), 3u);
+        QCOMPARE(copies.size(), 4u);
         QVERIFY(std::ranges::all_of(copies, [](const PrescInt &copy) { return copy.isPrivate == (copy.name == "Tensprov"); }));
         QCOMPARE(std::tuple(copies[0].comment, copies[0].diagnoseCode, copies[0].packageNum, copies[0].reimbursment), std::tuple("", "I10", 2, 75));
-        QCOMPARE(std::tuple(copies[1].package, copies[2].startDate, copies[2].endDate), std::tuple("98 tabletter", today, QDate()));
+        QCOMPARE(std::tuple(copies[2].package, copies[3].startDate, copies[3].endDate), std::tuple("98 tabletter", today, QDate()));
         QVERIFY(!stored->HasUnsavedChanges());
 
         desk.Show(514);

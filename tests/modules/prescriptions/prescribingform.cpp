@@ -785,6 +785,17 @@ private slots:
         QCOMPARE(desk.Entry().Date("EndDate").ToQDate(), QDate(2024, 6, 22));
     }
 
+    void whatIsNotSoldAnyMoreKeepsNoOtherDrugFromARenewal()
+    {
+        Prescriber desk;
+        desk.Show(516);
+        desk.sil.data.products.removeFirst();
+        const Answers answers;
+        QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}, {DataRowID(1103), -1, "A"}});
+        QCOMPARE(answers.texts, QStringList{"Drug Dolprov not found."});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Warprov 2,5 mg", "Penprov 800 mg"}));
+    }
+
     void aFormWithAnUnknownDrugIsNotStored()
     {
         Prescriber desk;
