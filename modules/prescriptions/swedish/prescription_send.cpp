@@ -98,8 +98,8 @@ TZVPrescSvSend::TZVPrescSvSend(QWidget *owner, const TZVParty &party, const Send
     cbDeliveryLoc->setEnabled(!onlyOrdinary_);
     cbDeliveryLoc->setChecked(request.receiver && IsInPharmacyList(delegates_, request.receiver));
     FillReceivers();
-    cmbReciver->setCurrentIndex(request.receiver ? cmbReciver->findData(request.receiver.value)
-                                                 : std::max(cmbReciver->findData(stored.msgReceiver.value), 0));
+    if (const AddressID receiver = request.receiver ? request.receiver : stored.msgReceiver; receiver.value > 0)
+        cmbReciver->setCurrentIndex(cmbReciver->findData(receiver.value));         // none when that pharmacy has closed: the first one can be far away
     ReceiverChanged();
     EditComment->setFocus();
 

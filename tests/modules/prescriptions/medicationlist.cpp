@@ -482,9 +482,11 @@ private slots:
         QVERIFY(choice);
         QCOMPARE(std::tuple(choice->receiver.value, choice->deliveryLocation, choice->fee), std::tuple(1101, "Lanthandeln", 0));
 
-        // A correction goes where the prescription went, whoever got the last one.
+        // A correction goes where the prescription went, whoever got the last one. A new one (0) goes to nobody unasked when who got the last one is closed.
         desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
-        for (const auto &[receiver, name] : {std::pair(8, "Apoteket Söder"), {1101, "Apoteksombudet"}, {1, ""}}) {
+        desk.clinic.Run("UPDATE Address SET Active = 0 WHERE AddressID = 7");
+        Choose([](auto &settings) { settings.msgReceiver = AddressID(7); });
+        for (const auto &[receiver, name] : {std::pair(8, "Apoteket Söder"), {1101, "Apoteksombudet"}, {1, ""}, {0, ""}}) {
             QString proposed = "none";
             AnswerDialog([&](QWidget &dialog) { proposed = dialog.findChild<QComboBox *>("cmbReciver")->currentText(), dialog.close(); });
             TZVPrescSvSend::Execute(nullptr, party, {.receiver = AddressID(receiver)});
