@@ -28,13 +28,14 @@ void FillCentres(QComboBox *list, DateTime date, AddressID chosen)
     ChooseNumber(list, chosen.value);
 }
 
-void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen)
+void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen, bool former)
 {
     list->clear();
     for (const QString &text : first)
         list->addItem(text, 0);
     if (centre)
         for (Recordset person = Ask(&IChildCare::GetCentreResponsibles, centre); !person.Eof(); person.Next())
-            list->addItem(person.Text("Name"), person.Int("PersonID"));
+            if (former || person.Bool("Active"))
+                list->addItem(person.Text("Name"), person.Int("PersonID"));
     ChooseNumber(list, chosen);
 }

@@ -26,7 +26,7 @@ Recordset ChildrenOfCentre(AddressID centre, int responsible, DateTime date);   
 
 // Drop-down lists. Filling and choosing by these tell nobody: handlers listen to "activated".
 void FillCentres(QComboBox *list, DateTime date, AddressID chosen);         // a closed one while it has children on that day
-void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen = 0);     // the first ones carry 0
+void FillResponsibles(QComboBox *list, AddressID centre, const QStringList &first, int chosen = 0, bool former = true);      // the first ones carry 0
 inline AddressID ChosenAddress(const QComboBox *list) { return AddressID(ChosenNumber(list)); }
 
 inline QString InOneLine(QString text) { return text.remove('\r').replace('\n', ' '); }

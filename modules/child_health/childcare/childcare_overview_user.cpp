@@ -190,7 +190,7 @@ TZVResponsible::TZVResponsible(QWidget *owner, int responsible, AddressID centre
 void TZVResponsible::ShowResponsibles(int chosen)
 {
     FillResponsibles(cbSelectCareliable, ChosenAddress(cbSelectUnit), {tr("[All Responsibles]"), tr("[No responsible]")}, chosen);
-    FillResponsibles(cbSelectCareliableTo, ChosenAddress(cbSelectUnit), {tr("[No responsible]")});
+    FillResponsibles(cbSelectCareliableTo, ChosenAddress(cbSelectUnit), {tr("[No responsible]")}, 0, false);
     ShowChildren();
 }
 

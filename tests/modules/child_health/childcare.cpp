@@ -220,6 +220,13 @@ private slots:
         });
         QVERIFY(Trigger(*list, "btnResponsibles"));
         QCOMPARE(TreeLines(list->TreeList, 2).join('|'), "BVC Norr|.Bo Lind|.Bo Lind");
+        desk.clinic.Run("UPDATE AddressPerson SET Active = 0 WHERE Name = 'Eva Lund'");
+        AnswerDialog([](QWidget &dialog) {
+            const bool hasChildren = Type(dialog, "cbSelectCareliable", "Eva Lund"), getsSome = Type(dialog, "cbSelectCareliableTo", "Eva Lund");
+            Trigger(dialog, "btnCancel");
+            QVERIFY(hasChildren && !getsSome);
+        });
+        QVERIFY(Trigger(*list, "btnResponsibles"));
 
         TestPrinter printer;
         TestPrinter::Confirm();
