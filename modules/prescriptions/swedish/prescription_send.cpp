@@ -98,8 +98,7 @@ TZVPrescSvSend::TZVPrescSvSend(QWidget *owner, const TZVParty &party, const Send
     cbDeliveryLoc->setEnabled(!onlyOrdinary_);
     cbDeliveryLoc->setChecked(request.receiver && IsInPharmacyList(delegates_, request.receiver));
     FillReceivers();
-    if (const AddressID receiver = request.receiver ? request.receiver : stored.msgReceiver; receiver.value > 0)
-        cmbReciver->setCurrentIndex(cmbReciver->findData(receiver.value));         // none when that pharmacy has closed: the first one can be far away
+    cmbReciver->setCurrentIndex(cmbReciver->findData((request.receiver ? request.receiver : stored.msgReceiver).value));
     ReceiverChanged();
     EditComment->setFocus();
 
@@ -128,7 +127,7 @@ void TZVPrescSvSend::FillReceivers()
         cmbReciver->addItem(rows.Text("Name"), address.value);
         cmbReciver->setItemData(cmbReciver->count() - 1, isDelegate || !isCentral, takesLocation);
     }
-    cmbReciver->setCurrentIndex(0);
+    cmbReciver->setCurrentIndex(-1);    // the first one can be far away, and Enter would send it there
 }
 
 int TZVPrescSvSend::Fee() const

@@ -158,6 +158,7 @@ private slots:
         SampleSil sil(desk.clinic);
         auto settings = TZVPrescriptionSettings::Load();
         settings.prescriberType = "HJM";
+        settings.msgReceiver = AddressID(7);
         settings.msgReminder = true;
         settings.Save();
         auto *const edit = desk.Open<TfrmAidEdit>(newAid);

@@ -475,7 +475,7 @@ private slots:
             QCOMPARE(faults(), "Patient: Codenumber is invalid.");
             QVERIFY(!Trigger(dialog, "btnOK") && Trigger(dialog, "cbDeliveryLoc"));
             QCOMPARE(dialog.findChild<QComboBox *>("cmbReciver")->count(), 1);
-            QVERIFY(!Trigger(dialog, "btnOK") && Type(dialog, "edtDeliveryLoc", "Lanthandeln") && Trigger(dialog, "btnOK"));
+            QVERIFY(Type(dialog, "cmbReciver", "Apoteksombudet") && !Trigger(dialog, "btnOK") && Type(dialog, "edtDeliveryLoc", "Lanthandeln") && Trigger(dialog, "btnOK"));
         });
         const auto choice = TZVPrescSvSend::Execute(nullptr, party, {.names = {"Dolprov"}});
         QCOMPARE(answers.texts, QStringList("The password is incorrect. Please retype your password."));
