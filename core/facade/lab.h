@@ -19,6 +19,13 @@ using LabCatalogRows = std::array<Recordset, 7>;
 constexpr int commonLabCatalog = -111;                  // serves the laboratories that have none of their own
 inline const QString labEndStatuses = ",CO,ACO,X,";     // an order with such a result is no longer waited for
 
+// "P-Glucose" tells what was taken. Many laboratories name it "Glucose", and then that of urine must not pass for that of plasma.
+inline QString UntoldSpecimen(const QString &analysis, const QString &specimen)
+{
+    const qsizetype prefix = analysis.trimmed().indexOf('-');
+    return prefix > 0 && prefix <= 3 ? QString() : specimen.trimmed();
+}
+
 // Orders to laboratories and their results. The object answers IDRMsgOut too.
 // [who] = PatientName, CodeNumber, CodeNumberType, BirthDate
 class ILab {

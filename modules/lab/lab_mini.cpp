@@ -61,13 +61,9 @@ MiniGroup TfrmLabMini::LoadRecentResults(int limit)
 {
     setWindowTitle(tr("Lab results"));
     MiniGroup group = DateMarkAndText();
-    Recordset row = Module().OfPatient(&ILab::GetRecentLabResults, limit);
-    QHash<QString, QSet<QString>> specimens;            // glucose of urine must not pass for that of plasma
-    for (; !row.Eof(); row.Next())
-        specimens[row.Text("Analysis")] << row.Text("Specimen").trimmed();
-    for (row.First(); !row.Eof(); row.Next()) {
-        const QString specimen = specimens[row.Text("Analysis")].size() > 1 ? row.Text("Specimen").trimmed() : QString();
-        const QString text = JoinFilled({row.Text("Analysis"), specimen, row.Text("Result"), row.Text("Unit"), CoEdifactCodes::TextOf(row.Text("Changes"))}, " ");
+    for (Recordset row = Module().OfPatient(&ILab::GetRecentLabResults, limit); !row.Eof(); row.Next()) {
+        const QString text = JoinFilled({row.Text("Analysis"), UntoldSpecimen(row.Text("Analysis"), row.Text("Specimen")), row.Text("Result"), row.Text("Unit"),
+                                         CoEdifactCodes::TextOf(row.Text("Changes"))}, " ");
         const bool isPathological = row.Bool("Pathological");
         group.rows << QStringList{DateToDisplayString(false, row.Date("SampleTime")), {}, isPathological ? '*' + text : text};
         if (!row.IsNull("ResultExtID"))

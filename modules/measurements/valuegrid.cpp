@@ -140,6 +140,10 @@ void ValueGrid::Show(ValueTable table)
     table_ = std::move(table);
     model_->endResetModel();
     horizontalHeader()->setFixedHeight(fontMetrics().lineSpacing() * (table_.showsTime ? 2 : 1) + 6);
+    for (int column = 0; column < int(table_.columns.size()); ++column)         // 80 of one unit, or of urine, are not 80 of another
+        for (int row = 0; row < int(table_.rows.size()); ++row)
+            if (const ValueTable::Value *const value = table_.At(row, column); value && !value->unit.isEmpty())
+                setColumnWidth(column, std::max(columnWidth(column), fontMetrics().horizontalAdvance(model_->index(row, column).data().toString()) + 24));
     const int last = int(table_.columns.size()) - 1;
     int column = last;
     while (column >= 0 && !(table_.At(row, column) && table_.At(row, column)->record == chosen.record))

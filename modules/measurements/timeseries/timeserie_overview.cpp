@@ -1,6 +1,7 @@
 #include "modules/measurements/timeseries/timeserie_overview.h"
 #include "controls/layout.h"
 #include "core/base/clinicforms.h"
+#include "core/facade/lab.h"
 #include "core/facade/timeserie.h"
 #include "core/session/ask.h"
 #include "formats/xml/graphdata.h"
@@ -100,8 +101,9 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.isWithdrawn = values.Bool("Withdrawn");
         if (item.isWithdrawn)
             item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
-        item.specimen = values.Text("Specimen").trimmed();
-        item.sample = (item.specimen + ' ' + values.Text("Location")).trimmed();
+        if (!unit.isEmpty() || AsNumber(text))
+            item.unit = (UntoldSpecimen(item.name, values.Text("Specimen")) + ' ' + unit).trimmed();
+        item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
     }
     return item;
 }
@@ -165,16 +167,6 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
             table.rows.push_back({.name = rows.Text("RowName"), .hint = hint.join('\n'), .group = group, .id = rows.Int("RowID")});
         }
     }
-
-    // Where one answer has glucose of plasma and of urine, neither may pass for the other, no more than values of two units.
-    std::map<std::pair<QString, DataRowID>, QString> specimens;
-    QSet<QString> ofSeveral;
-    for (const Item &item : items)
-        if (specimens.try_emplace({item.name, item.shown.record}, item.specimen).first->second != item.specimen)
-            ofSeveral << item.name;
-    for (Item &item : items)
-        if (ofSeveral.contains(item.name))
-            item.unit = (item.specimen + ' ' + item.unit).trimmed();           // a narrow cell cuts the end
 
     // A column stands where its time is, but which value of a day is the newest can depend on the others. A mere comment goes with the value of
     // its moment.

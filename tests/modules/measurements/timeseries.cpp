@@ -128,16 +128,14 @@ private slots:
     void aValueOfUrineDoesNotPassForOneOfPlasma()
     {
         CaseBooks desk;
-        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'Glucose' WHERE Analysis IN ('P-Glucose', 'B-Hb')");
-        desk.clinic.Run("INSERT INTO LabResultSample (DataRowID, Version, GroupID, SampleTime, Specimen) "
-                        "SELECT DataRowID, Version, 2, SampleTime, 'Urin' FROM LabResultSample WHERE DataRowID = 1618");
-        desk.clinic.Run("UPDATE LabResultAnalysis SET GroupID = 2, Unit = 'mmol/l' WHERE DataRowID = 1618 AND Result = '131'");
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'Glucose' WHERE Analysis = 'P-Glucose'");
+        desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Urin' WHERE DataRowID = 1618");          // an answer of its own
         auto *const frame = Open(desk, 0);
         QVERIFY(Type(*frame, "cmbColMode", "All"));
         const ValueTable &table = frame->StrGrid->Table();
         QStringList units;
         for (int column = 0; column < int(table.columns.size()); ++column)
-            if (const ValueTable::Value *const value = table.At(1, column))
+            if (const ValueTable::Value *const value = table.At(2, column))
                 units << value->unit;
         units.removeDuplicates();
         QCOMPARE(units.join('|'), "Plasma mmol/l|Urin mmol/l");
