@@ -7,6 +7,19 @@
 #include "framework/storefrom.h"
 #include "modules/prescriptions/dialogs.h"
 
+namespace {
+// A capsule and a depot tablet can have one name and strength: who stops the one must not stop the other.
+void TellForms(auto &drugs)
+{
+    QHash<QString, QSet<QString>> forms;
+    for (const auto &drug : drugs)
+        forms[drug.name] << drug.form;
+    for (auto &drug : drugs)
+        if (forms.value(drug.name).size() > 1 && !drug.form.isEmpty())
+            drug.name += ", " + drug.form;
+}
+}
+
 MedicationOverview::MedicationOverview(QWidget *parent, const QString &caption, int help, const char *allList, const char *currentList,
                                        const MedicationListRules &rules)
     : LinesOverview(parent, caption), rules_(rules)
@@ -93,15 +106,9 @@ MedicationOverview::Row &MedicationOverview::AddRowOf(const PrescFormLine &line,
     return rows.emplace_back(row);
 }
 
-// A capsule and a depot tablet can have one name and strength: who stops the one must not stop the other.
 void MedicationOverview::Load(std::vector<Row> rows)
 {
-    QHash<QString, QSet<QString>> forms;
-    for (const Row &row : rows)
-        forms[row.name] << row.form;
-    for (Row &row : rows)
-        if (forms.value(row.name).size() > 1 && !row.form.isEmpty())
-            row.name += ", " + row.form;
+    TellForms(rows);
     Rows->Load(std::move(rows));
 }
 
@@ -205,12 +212,15 @@ void MedicationOverview::Print()
 
 QList<QStringList> MiniRows(const Recordset &entries)
 {
+    std::vector<PrescEntry> drugs = KnownOfRows<PrescEntry>(entries);
+    for (PrescEntry &drug : drugs)
+        drug.name = (drug.name + ' ' + drug.strength).trimmed();
+    TellForms(drugs);
     QList<QStringList> rows;
-    for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries))
+    for (const PrescEntry &entry : drugs)
         rows << QStringList{ShownText(entry.dataDate.ToQDate()),
-                            (entry.name + ' ' + entry.strength).trimmed() + ", "
-                                + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate, entry.whenNecessary)
-                                                                   : MedicationOverview::tr("Dosage changed"))};
+                            entry.name + ", " + (entry.doseChangedDate.IsEmpty() ? DosageInMini(entry.dosage, entry.startDate, entry.whenNecessary)
+                                                                                 : MedicationOverview::tr("Dosage changed"))};
     return rows;
 }
 

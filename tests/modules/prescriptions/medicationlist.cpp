@@ -128,8 +128,12 @@ private slots:
     {
         CaseBooks desk;
         desk.clinic.Run("UPDATE PrescSV SET Name = 'Warprov', Strength = '2,5 mg', Form = 'Depottablett' WHERE Name = 'Dolprov'");
-        QVERIFY(Listed(*desk.Open<TfrmPrescriptionOverView>(overview)->TreeList)
-                    .startsWith("Continuous|Warprov 2,5 mg, Tablett|When necessary|Warprov 2,5 mg, Depottablett|"));
+        const auto *const list = desk.Open<TfrmPrescriptionOverView>(overview);
+        QVERIFY(Listed(*list->TreeList).startsWith("Continuous|Warprov 2,5 mg, Tablett|When necessary|Warprov 2,5 mg, Depottablett|"));
+        QString panel;
+        for (const QStringList &row : MiniRows(AskOfPatient(*list->GetParty(), &IPrescSV::GetCurrentPrescriptions)))
+            panel += row.last() + '|';
+        QVERIFY2(panel.contains("Warprov 2,5 mg, Tablett, ") && panel.contains("Warprov 2,5 mg, Depottablett, "), qPrintable(panel));
     }
 
     void changedAndDiscontinuedDrugsExpire()
