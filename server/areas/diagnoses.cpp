@@ -10,7 +10,7 @@ constexpr TableColumn columns[] = {Text("Code", 10), Text("Name", 500), Memo("Co
 constexpr TableColumn complementColumns[] = {Text("Code", 10), Text("Name", 500)};
 constexpr ChildTable children[] = {{"DiagnosisComplement", "ComplementNo", complementColumns}};
 constexpr RecordClass diagnosis{.number = rcDiagnosis, .table = "Diagnosis", .canceledError = erDiagnosisCanceled, .columns = columns,
-                                .children = children};
+                                .children = children, .ofPerson = true};
 
 constexpr TableColumn list = Ref(Int("DiaListID"), "DiagnosisList"), folder = Ref(Int("DiaFolderID"), "DiagnosisFolder"),
     item = Ref(Int("DiaItemID"), "DiagnosisItem");
@@ -36,10 +36,10 @@ const char items[] =
 
 Recordset Complements(Call &call, PatientID patient, CaseBookID caseBook)
 {
-    SqlValues values{patient, diagnosis.number};
+    SqlValues values{DataRows(call).Whose(diagnosis, patient), diagnosis.number};
     const QString visible = DataRows(call).Visible(caseBook, values);
     return call.store.Read("SELECT t.* FROM DiagnosisComplement t JOIN DataRow r ON r.DataRowID = t.DataRowID AND r.LastVersion = t.Version "
-                           "WHERE r.PatientID = ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + visible + " ORDER BY t.DataRowID, t.ComplementNo", values);
+                           "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + visible + " ORDER BY t.DataRowID, t.ComplementNo", values);
 }
 
 class DiagnoseServer : public ServerOf<IDiagnose> {

@@ -20,8 +20,10 @@ TfrmDiagnoseOverView::TfrmDiagnoseOverView(QWidget *parent) : RecordOverview(par
                 SignColumn(32),
                 Column<Diagnosis>("Comment", tr("Comment"), 100, &Diagnosis::comment).AutoWidth()});
     TreeList->SetOptions(tgoChecked | tgoKeepOpen);
-    Rows->group = [=](const Diagnosis &diagnosis) { return !diagnosis.isChronic ? contact : diagnosis.IsDiscontinued() ? discontinued : chronic; };
-    Rows->headings = {{chronic}, {discontinued, false}, {contact}};
+    Rows->group = [=, this](const Diagnosis &diagnosis) {
+        return diagnosis.isChronic && diagnosis.IsDiscontinued() ? discontinued : !IsOwn(diagnosis) ? doubleRegistered : diagnosis.isChronic ? chronic : contact;
+    };
+    Rows->headings = {{chronic}, {doubleRegistered}, {discontinued, false}, {contact}};
     OfferRepeat("btnCopy");
     OfferDiscontinue("btnCancel");
     cbxPrints->setObjectName("cbxPrints");

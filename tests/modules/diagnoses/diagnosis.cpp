@@ -292,6 +292,18 @@ private slots:
         QVERIFY(!edit->findChild<QAction *>("actPrivate"));
     }
 
+    // Karl Persson (516) came once unconscious and without papers (519).
+    void whatWasFoundUnderHisOtherNumberStandsHereToo()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE RecordClass = 20 AND PatientID = 516");
+        desk.clinic.Add(20, {{"Code", "G40.9"}, {"Name", "Epilepsi"}, {"ChronicDia", true}}, 519);
+        desk.Show(516);
+        auto *const list = desk.Open<TfrmDiagnoseOverView>(overview);
+        QCOMPARE(Texts(*list), QStringList({"Double registered", "G40.9 Epilepsi"}));
+        QVERIFY(AskOfPatient(*desk.active->GetParty(), &IDiagnose::GetPatientDiagnoses, 10, true)[0].Locate("Name", "Epilepsi"));
+    }
+
     void chronicOnesAreDiscontinued()
     {
         CaseBooks desk;
