@@ -620,10 +620,13 @@ int CountPrivateRecords(const Server &server, Call &call, CaseBookChoice choice)
 
 bool LeavesRecordsOut(const Server &server, Call &call, const CaseBookChoice &choice)
 {
-    // An allergy holds wherever it stands, and the receiver would take it for unknown.
+    // An allergy and a blood thinner hold wherever they stand, and the receiver would take them for unknown.
+    const auto holdsHere = [&](int number) {
+        return !DataRows(call).List(server.Class(number), choice.patient, choice.caseBook,
+                                    {.where = "r.JournalTypeID <> ? AND r.CancelDataRowID IS NULL", .values = {choice.caseBook}, .limit = 1}).IsEmpty();
+    };
     if (DataRows(call).HasRecordsElsewhere(choice.patient)
-        || !DataRows(call).List(server.Class(rcWarning), choice.patient, choice.caseBook,
-                                {.where = "r.JournalTypeID <> ? AND r.CancelDataRowID IS NULL", .values = {choice.caseBook}, .limit = 1}).IsEmpty())
+        || std::ranges::any_of(std::array{rcWarning, rcAttention, rcPrescSV, rcPrescDk, rcPresc}, holdsHere))
         return true;
     for (int module = 1; IsCaseBookModule(module); ++module) {
         if (choice.modules.contains(module) && call.MayUse(module))

@@ -125,8 +125,11 @@ private slots:
         clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18 WHERE DataRowID = ?", {hidden});
         QVERIFY(saysSo(all, true) && !paperSaysSo());           // which an employer may read
         clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {hidden});
-        clinic.Add(rcWarning, {{"Text", "Penicillin"}}, 4711, 9);
-        QVERIFY(saysSo(all) && paperSaysSo());
+        for (const auto &[type, field] : {std::pair(rcWarning, "Text"), {rcAttention, "Text"}, {rcPrescSV, "Name"}, {rcPrescDk, "Name"}, {rcPresc, "Name"}}) {
+            const DataRowID elsewhere = clinic.Add(type, {{field, "Warprov"}}, 4711, 9);
+            QVERIFY2(saysSo(all) && paperSaysSo(), clinic.Value("SELECT RecordClass FROM DataRow WHERE DataRowID = ?", {elsewhere}).toByteArray());
+            clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = ?", {elsewhere});
+        }
     }
 
     void whatArrivesIsWhatWasSent()
