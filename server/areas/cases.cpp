@@ -50,7 +50,8 @@ void CheckCase(Call &call, const Recordset &before, const Recordset &now)
     QList<int> linked{now.Int("DiagnoseDataRowID"), now.Int("HealthIssueDataRowID")};
     for (Recordset link = ReadLinks(call.store, {lkCase, now.Text("CaseId"), now.Int("Version")}); !link.Eof(); link.Next())
         linked << link.Int("DataRowID");
-    if (call.store.Value("SELECT 1 FROM DataRow WHERE DataRowID IN ? AND PatientID <> ?", {SqlValue::List(linked), now.Int("PatientID")}).isValid())
+    if (call.store.Value("SELECT 1 FROM DataRow WHERE DataRowID IN ? AND PatientID NOT IN ?",
+                         {SqlValue::List(linked), SqlValue::List(RegistrationsOf(call.store, now.Get<PatientID>("PatientID")))}).isValid())
         throw ServerError(erWrongLinkedDataRow);
 }
 

@@ -97,6 +97,7 @@ private slots:
     void theLinkedDiagnosisIsTheChosenOne()
     {
         CaseBooks desk;
+        desk.clinic.Run("UPDATE DataRow SET PatientID = 519 WHERE DataRowID = 2003");       // he is registered twice
         auto *editor = desk.Open<TfrmCaseEdit>(newCommand);
         QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Type(*editor, "edtName", "Tryck"));
         QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi"));         // who looks at the types and leaves the same one keeps his name
