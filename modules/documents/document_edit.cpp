@@ -114,6 +114,8 @@ void TfrmDocumentEdit::InitFrame()
     parameters_ = TZVModuleParamCommand(GetCommandParams()).params;
     const auto number = [this](const char *name) { return parameters_.GetValue(name).trimmed().toInt(); };
     parent_ = DataRowID(std::max(0, number("DId")));
+    if (IsNew() && dataRowID.value < 0)         // a macro that keeps this page is for other patients: it answers nothing
+        commandText = OpenFrameText(miDocument, mcNew, vsNew, DataRowID(-1), number("TemplateId") > 0 ? "TemplateId|" + parameters_.GetValue("TemplateId") : "");
     Tool("btnNewTemplate")->setVisible(IsNew() && dataRowID.value < 0 && number("TemplateId") < 1);
 
     if (!IsNew() || dataRowID.value >= 0) {

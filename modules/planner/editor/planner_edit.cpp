@@ -202,6 +202,7 @@ QString TfrmplannerEdit::Open()
 
     QString warning;
     if (isNew) {
+        commandText = OpenFrameText(miPlanner, mcNew, vsNew, DataRowID(-1), "EditType|ePlannerItem");       // a macro that keeps this page is for other patients
         const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
         for (int i = 0; pastes && i < copied.Count(); ++i)
             Appointments.current->AddLink(*copied.GetLink(i));
@@ -294,7 +295,6 @@ bool TfrmplannerEdit::MatchesCommand(const TZVModuleParamCommand &command)
     EditSource.ClearItems();
     TzvAppointments former = std::exchange(Appointments, {});       // the lists point into it until they are filled anew
     SetCommandParams(command.GetText());
-    commandText = TZVOpenModuleCommand(miPlanner, mcNew, command).GetText();
     QString warning;
     try {
         warning = Open();

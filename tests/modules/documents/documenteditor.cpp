@@ -364,6 +364,17 @@ private slots:
             QCOMPARE(again.findChild<TZVTreeList *>("cxTAddr")->GetRow(row)->GetText(1), typed[row]);
     }
 
+    // In the casebook of another patient it brought the receiver and the remarks of this one, and could never be saved.
+    void aMacroBeginsADocumentAndNoAnswer()
+    {
+        Desk desk;
+        const DataRowID question(902);
+        static_cast<TZVDocumentData *>(desk.active->FindModule(miDocument))->OpenNewLinkedDocument(question, 4, BuildDocumentData(Stored(question)));
+        QApplication::processEvents();
+        QVERIFY(qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame()));
+        QCOMPARE(desk.active->GetLayoutCommand(false, false), "miDocument;mcNew;vsNew:-1:TemplateId|4");
+    }
+
     void anAnswerWithoutAReceiverIsAskedAbout()
     {
         Desk desk;

@@ -149,11 +149,14 @@ private slots:
         QCOMPARE(answers.texts, QStringList{"Waitinglist is missing"});
     }
 
-    void aMacroPutsNobodyOnTheList()
+    void aMacroBooksNobodyAndPutsNobodyOnTheList()
     {
         Desk desk;
         QVERIFY(desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7:PatID|512"));
         QCOMPARE(desk.active->GetLayoutCommand(false, false), "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7");
+        desk.active->CloseAllPages();
+        QVERIFY(desk.New(desk.Request(June(19, 15))));
+        QCOMPARE(desk.active->GetLayoutCommand(false, false), "miPlanner;mcNew;vsNew:-1:EditType|ePlannerItem");
     }
 
     void whoComesOntoAPlaceHasNotBeenCalled()
