@@ -37,8 +37,9 @@ private slots:
         QCOMPARE(pasted, 1);
     }
 
-    void takesCopiedRecordsWhenThereAreNoLinks()
+    void takesTheRecordsThatWereCopiedAfterTheLinksOfAnotherPatient()
     {
+        Copy({{7, 1, 4711}});
         const auto document = NewZRKModuleDataExchange();
         const auto row = document.Datarow().Add();
         row.SetRowID(8);
