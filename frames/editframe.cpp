@@ -6,7 +6,7 @@
 namespace {
 bool AsksForLinks(const TZVModuleParamCommand &command)
 {
-    return command.GetParamText().contains("PasteLink");
+    return command.GetParamText().contains("PasteLink") || command.params.Has("XMLstr");        // copied records
 }
 }
 

@@ -383,6 +383,25 @@ private slots:
         QCOMPARE(other->findChild<TfrmAttatchments *>()->Tree->GetNodeCount(), 1);
     }
 
+    // What is written before a patient is chosen may be about anybody.
+    void aCopiedRecordBeginsAMessageOfItsOwn()
+    {
+        MainWindow client;
+        auto *const begun = Open<TfrmMailEdit>(client, newMail);
+        QVERIFY(Type(*begun, "memText", "Ring Per"));
+        const auto document = NewZRKModuleDataExchange();
+        const auto row = document.Datarow().Add();
+        row.SetRowID(8);
+        row.SetPatientID(516);
+        row.SetJournalID(7);
+        row.SetModuleID(miWarning);
+        TZVFrameData::CopyExchangeToClipboard(document);
+        Open<TfrmMailOverView>(client, mailbox)->ClipboardPaste();
+        QApplication::processEvents();
+        QVERIFY(Front<TfrmMailEdit>(client) != begun && !begun->findChild<TfrmAttatchments *>()->patientID);
+        QCOMPARE(Front<TfrmMailEdit>(client)->findChild<TfrmAttatchments *>()->patientID, PatientID(516));
+    }
+
     void theTextOfAnSMSIsCountedAndItsPatientLineGuarded()
     {
         MainWindow client;

@@ -59,25 +59,10 @@ void TfrmMailEdit::InitFrame()
     OfModule::InitFrame();
     if (rows.isEmpty())
         return;
-    PasteCopiedRows(Command());
     const QString mode = Command().params.GetItemValue(0);
     (IsView() || mode == reSender || mode == reAll ? static_cast<QWidget *>(memText) : btnReceiver)->setFocus();
     if (!IsNew())
         Module().MarkRead(rows.first());
-}
-
-bool TfrmMailEdit::MatchesCommand(const TZVModuleParamCommand &command)
-{
-    if (!OfModule::MatchesCommand(command))
-        return false;
-    PasteCopiedRows(command);
-    return true;
-}
-
-void TfrmMailEdit::PasteCopiedRows(const TZVModuleParamCommand &command)
-{
-    if (const QString xml = command.params.GetValue("XMLstr"); !xml.isEmpty() && GetZRKModuleDataExchange(LoadXMLText(xml)).Datarow().Count())
-        frmAttatchments1->btnPasteClick();
 }
 
 Recordsets TfrmMailEdit::NewRows()

@@ -11,7 +11,6 @@ public:
     explicit TfrmMailEdit(QWidget *parent);
 
     void InitFrame() override;
-    bool MatchesCommand(const TZVModuleParamCommand &command) override;
     void Print() override;
     void GetDataRowLinks(TZVDataRowLinkList &links) override;
 
@@ -32,7 +31,6 @@ private:
     void AddReceiver(UserID user);
     UserID Receiver(int index) const { return UserID(lbTo->item(index)->data(Qt::UserRole).toInt()); }
     void BuildReply(const QString &mode);
-    void PasteCopiedRows(const TZVModuleParamCommand &command);
     void btnReceiverClick();
     void lbToDblClick();
 
