@@ -52,8 +52,10 @@ void EditFrame::InitFrame()
             return CloseFrame();
         ShowRows();
     }
-    if (IsNew() && AsksForLinks(Command()))
+    if (IsNew() && AsksForLinks(Command())) {
         PasteLinks();
+        commandText = rowCommand.Text(GetModuleID(), frameKind, vsNew);         // a macro that keeps this page is for other patients
+    }
     UpdateButtons();
     if (!HasFocusedField())
         FocusFirstField();

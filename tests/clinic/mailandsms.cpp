@@ -400,6 +400,7 @@ private slots:
         QApplication::processEvents();
         QVERIFY(Front<TfrmMailEdit>(client) != begun && !begun->findChild<TfrmAttatchments *>()->patientID);
         QCOMPARE(Front<TfrmMailEdit>(client)->findChild<TfrmAttatchments *>()->patientID, PatientID(516));
+        QCOMPARE(Front<TfrmMailEdit>(client)->commandText, newMail);            // what macros keep
     }
 
     void theTextOfAnSMSIsCountedAndItsPatientLineGuarded()
