@@ -60,6 +60,7 @@ TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, t
     using V = Vaccination;
     helpContext = 18002;
     picksRecords = true;
+    SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
     edtDose = new DoseEdit;
     cmbAdmin = MakeChoice("cmbAdmin");
     cmbLocation = MakeChoice("cmbLocation");
@@ -166,8 +167,7 @@ void TfrmVaccinationEdit::SaveUserSettings(TRegItem *settings)
 void TfrmVaccinationEdit::FillChoices()
 {
     vaccines_ = FromRows<Vaccine>(Ask(&IVaccination::GetVaccines));
-    warnings_ = CurrentCodes(Module().OfPatient(&IVaccination::GetWarnings));
-    attentions_ = CurrentCodes(Module().OfPatient(&IVaccination::GetAttentions, QString('A')));
+    ReadConcerns();
     for (auto [choice, terms] : {std::pair(cmbAdmin, Ask(&IVaccination::GetAdministrationTerms)), {cmbLocation, Ask(&IVaccination::GetLocationTerms)}})
         for (; !terms.Eof(); terms.Next()) {
             terms_[terms.Get<TermID>("TermID")] = terms.Text("TermName");
@@ -175,6 +175,22 @@ void TfrmVaccinationEdit::FillChoices()
                 choice->addItem(terms.Text("TermName"));
         }
     edtBatch->addItems(LotNumbers());
+}
+
+void TfrmVaccinationEdit::ReadConcerns()
+{
+    warnings_ = CurrentCodes(Module().OfPatient(&IVaccination::GetWarnings));
+    attentions_ = CurrentCodes(Module().OfPatient(&IVaccination::GetAttentions, QString('A')));
+}
+
+// Who hears of an allergy while the vaccine is being chosen enters it, and comes back.
+void TfrmVaccinationEdit::Notify(int message, TModuleID sender, int value)
+{
+    RecordEdit::Notify(message, sender, value);
+    if (sender != miWarning && sender != miAttention && message != amDataRowsChanged)
+        return;
+    ReadConcerns();
+    ShowConcerns();
 }
 
 Vaccine TfrmVaccinationEdit::InRegister(const QString &name) const
@@ -218,8 +234,7 @@ void TfrmVaccinationEdit::ShowRecord()
     edtDose->SetDose(record.iteration);
     chkCounterYes->setChecked(record.counterIndication == "X");
     chkCounterNo->setChecked(record.counterIndication == "O");
-    ShowConcern(miWarning, *sbWarning, tr("Warning"), warnings_);
-    ShowConcern(miAttention, *sbAttention, tr("Attention"), attentions_);
+    ShowConcerns();
 
     const Vaccine vaccine = InRegister(record.name);
     lblPreViewVaccine->setText(record.name);
@@ -235,19 +250,22 @@ void TfrmVaccinationEdit::ShowRecord()
 }
 
 // A ticked vaccine is stored whichever is in focus, so it keeps its sign, which names it.
-void TfrmVaccinationEdit::ShowConcern(TModuleID module, QAction &sign, const QString &caption, const QStringList &codes)
+void TfrmVaccinationEdit::ShowConcerns()
 {
-    QStringList names;
-    const auto check = [&](const QString &name, const QString &atc) {
-        if (std::ranges::any_of(codes, [&](const QString &code) { return TextsStartAlike(code, atc.trimmed()); }))
-            names << name;
-    };
-    check(record.name, record.atc);
-    for (const Vaccine &vaccine : vaccines_)
-        if (vaccine.name != record.name && given_.contains(vaccine.name))
-            check(vaccine.name, vaccine.atc);
-    sign.setText(caption + ": " + names.join(", "));
-    concerns_->SetButtonVisible(module, !names.isEmpty());
+    for (const auto &[module, sign, caption, codes] : {std::tuple(miWarning, sbWarning, tr("Warning"), warnings_),
+                                                       {miAttention, sbAttention, tr("Attention"), attentions_}}) {
+        QStringList names;
+        const auto check = [&](const QString &name, const QString &atc) {
+            if (std::ranges::any_of(codes, [&](const QString &code) { return TextsStartAlike(code, atc.trimmed()); }))
+                names << name;
+        };
+        check(record.name, record.atc);
+        for (const Vaccine &vaccine : vaccines_)
+            if (vaccine.name != record.name && given_.contains(vaccine.name))
+                check(vaccine.name, vaccine.atc);
+        sign->setText(caption + ": " + names.join(", "));
+        concerns_->SetButtonVisible(module, !names.isEmpty());
+    }
 }
 
 void TfrmVaccinationEdit::StoreInputs()

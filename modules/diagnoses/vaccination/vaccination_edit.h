@@ -42,6 +42,7 @@ public:
     bool Save() override;
     void LoadUserSettings(TRegItem *settings) override;
     void SaveUserSettings(TRegItem *settings) override;
+    void Notify(int message, TModuleID sender, int value) override;
 
 protected:
     void FillChoices() override;
@@ -57,7 +58,8 @@ private:
     QWidget *MakeVaccines();
     QWidget *MakeInformation();
     Vaccine InRegister(const QString &name) const;
-    void ShowConcern(TModuleID module, QAction &sign, const QString &caption, const QStringList &codes);
+    void ReadConcerns();
+    void ShowConcerns();
     QStringList OnlyTyped() const;              // vaccines with a dose, lot or comment that are not ticked
 
     std::vector<Vaccine> vaccines_;

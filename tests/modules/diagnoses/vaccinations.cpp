@@ -41,6 +41,24 @@ class TestVaccinations : public QObject {
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVVaccinationData>(); }
 
+    void anAllergyThatIsWrittenMeanwhileIsMarked()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        auto *const edit = desk.Open<TfrmVaccinationEdit>(editor);
+        Tick(*edit, "MPR-vaccin");
+        Focus(*edit, "Trippelvaccin");
+        QVERIFY(Type(*edit, "edtBatch", "NV1"));
+        const auto *const concerns = edit->findChild<TZVImageViewList *>();
+        for (const auto &[module, type, more] : {std::tuple(miWarning, rcWarning, "Comment"), {miAttention, rcAttention, "Category"}}) {
+            QVERIFY(!concerns->GetButtonVisible(module));
+            desk.clinic.Add(type, {{more, "A"}, {"ATCCode", "J07BD"}, {"Text", "Obs"}}, 514);
+            PostAppMessage({amDataRowNew, module, 0, desk.active->GetParty()->Key(), PatientID(514)});
+            QTRY_VERIFY(concerns->GetButtonVisible(module));
+        }
+        QCOMPARE(edit->findChild<QComboBox *>("edtBatch")->currentText(), "NV1");
+    }
+
     void eachTickedVaccineHasItsOwnValues()
     {
         CaseBooks desk;
