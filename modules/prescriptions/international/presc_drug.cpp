@@ -149,7 +149,8 @@ void TZVPrescDrug::TakeArticle(const PrescArticle &article)
     isFree_ = false;
     drug_.name = article.name;
     drug_.strength = article.strength;
-    drug_.atc = article.atc;
+    if (!article.atc.isEmpty())         // the warnings go by it: what was typed for a drug without one holds for its renewal, too
+        drug_.atc = article.atc;
     drug_.package = article.package;
     drug_.packageID = article.packageID;
     drug_.drugID = article.drugID;

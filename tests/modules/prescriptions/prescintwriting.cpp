@@ -211,6 +211,16 @@ private slots:
         }
     }
 
+    // The warnings go by it, also next year.
+    void aRenewalKeepsTheCodeThatTheRegisterLacks()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE PrescRegItem SET ATC = NULL WHERE Name = 'Kardprov'");
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        QWidget &renewal = *desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        QCOMPARE(Shown(LineInFront(renewal), "edtATCcode"), "C09AA01");
+    }
+
     void theListDoesNotShowTheCodeOfAFormerDosage()
     {
         Desk desk;
