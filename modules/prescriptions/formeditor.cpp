@@ -211,8 +211,7 @@ TZVInteractionList FormEditor::DrugList()
         taken_ = ReadTaken();
     TZVInteractionList drugs = *taken_;
     for (const FormLine *const line : Lines())
-        if (const PrescDrug &drug = line->Drug(); !drug.drugID.isEmpty())
-            drugs.Add(drug.drugID, drug.name, drug.atcCode);
+        drugs.Add(line->Drug().drugID, line->Drug().name, line->Drug().atcCode);
     return drugs;
 }
 
@@ -228,7 +227,9 @@ void FormEditor::LinesChanged()
 void FormEditor::ShowSummary()
 {
     DrugsEditor::ShowSummary();
-    QStringList unknown = taken_ ? taken_->unknown : QStringList();
+    QStringList unknown;
+    for (const InteractionDrug &drug : taken_.value_or(TZVInteractionList()))
+        unknown << (drug.drugID.isEmpty() ? drug.name : QString());
     for (const FormLine *const line : Lines())
         unknown << line->NotCompared();
     unknown.removeAll({});

@@ -7,6 +7,7 @@ QStringList TZVInteractionList::DrugIDs() const
     QStringList ids;
     for (const InteractionDrug &drug : *this)
         ids << drug.drugID;
+    ids.removeAll({});
     return ids;
 }
 

@@ -4,15 +4,13 @@ class TRichView;
 
 // The drugs that a new one is checked against: those the patient takes and those on the form.
 struct InteractionDrug {
-    QString drugID, name, atcCode;
+    QString drugID, name, atcCode;      // without an ID the drug service does not know it: of such a drug only the ATC code is compared
 };
 
 class TZVInteractionList : public QList<InteractionDrug> {
 public:
     void Add(const QString &drugID, const QString &name, const QString &atcCode) { append({drugID, name, atcCode}); }
     QStringList DrugIDs() const;
-
-    QStringList unknown;                // names of those that the drug service does not know: nothing is compared with them
 };
 
 struct TZVInteractionItem {

@@ -37,7 +37,7 @@ bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name,
     const QString group = codes[0].left(3);
     QStringList similar;
     for (const InteractionDrug &drug : taken)
-        if (drug.atcCode.left(3) == group)
+        if (!drug.atcCode.left(3).compare(group, Qt::CaseInsensitive))
             similar << drug.name + "\r\n";
     return similar.isEmpty()
            || goesOn(tr("The patient got %1 preparations with similar ATC-code:").arg(similar.size()) + "\r\n" + similar.join("") + "\r\n"

@@ -178,7 +178,7 @@ TZVInteractionList TfrmPrescriptionEdit::ReadTaken()
     }
     for (taken.First(); !taken.Eof(); taken.Next())
         if (nplIDs.contains(taken.Text("NplID")))
-            drugs.unknown << taken.Text("Name");
+            drugs.Add({}, taken.Text("Name"), taken.Text("AtcCode"));
     return drugs;
 }
 

@@ -78,10 +78,10 @@ QList<TZVInteractionItem> TZVPrescriptionInteraction::Describe(const QString &dr
 
 QString TZVPrescriptionInteraction::GetInteractionSummary(const QString &drugID)
 {
-    const TZVInteractionList drugs = DrugList();
+    const QStringList drugs = DrugList().DrugIDs();
     if (drugs.isEmpty())
         return {};
-    const auto found = sil_->getInteractionsByDrugIdAgainstList(drugID, drugs.DrugIDs());
+    const auto found = sil_->getInteractionsByDrugIdAgainstList(drugID, drugs);
     std::pair<QString, int> worst{" ", 0};              // of one interaction: D3 and C4 are no D4
     for (const sil::DrugInteraction &interaction : found)
         worst = std::max(worst, {interaction.sevClassification.left(1), interaction.docClassification});

@@ -354,6 +354,19 @@ private slots:
         QTRY_COMPARE(marks(), QList({interaction, none}));
     }
 
+    void asksAboutASimilarDrugThatTheServiceDoesNotKnow()
+    {
+        Prescriber desk;
+        desk.Set(&TZVPrescriptionSettings::checkCurrentPrescriptions, true);
+        desk.Show(514);
+        desk.clinic.Add(rcPrescSV, {{"Name", "Alvprov"}, {"ATCCode", "n02ba01"}, {"Dosage", "1 tablett"}}, 514);
+        QWidget &form = *desk.New();
+        const Answers answers{mrYes, mrNo};
+        QVERIFY(Prescribe(form, "dol"));
+        QVERIFY2(answers.texts.value(0).startsWith("The patient got 1 preparations with similar ATC-code:\r\nAlvprov\r\n"), qPrintable(answers.texts.join('|')));
+        QVERIFY(form.findChild<QLabel *>("lblUnknown")->text().contains("Alvprov"));
+    }
+
     void asksAboutWarningsAndSimilarDrugs()
     {
         Prescriber desk;
