@@ -8,7 +8,7 @@
 #include "modules/prescriptions/printdialog.h"
 
 DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
-    : LinesEditorOf(parent, caption, send, print)
+    : WarnsInBoth(parent, caption, send, print)
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
 }

@@ -3,12 +3,13 @@
 #include "modules/prescriptions/lineseditor.h"
 #include "modules/prescriptions/medicationmodule.h"
 #include "modules/record/privacy.h"
+#include "modules/record/warnsinboth.h"
 
 class DrugSearch;
 class PatientCautions;
 
 // Where drugs are prescribed, or a stored prescription is changed: what all countries have alike.
-class DrugsEditor : public LinesEditorOf<MedicationModule, DrugLine> {
+class DrugsEditor : public WarnsInBoth<LinesEditorOf<MedicationModule, DrugLine>> {
     Q_OBJECT
 
 public:

@@ -1,6 +1,6 @@
 #pragma once
-#include "modules/diagnoses/warnsinboth.h"
 #include "modules/record/recordmodule.h"
+#include "modules/record/warnsinboth.h"
 
 struct Attention : DataRow {
     QString category, text, atcCode, atcCodeDesc, comment;

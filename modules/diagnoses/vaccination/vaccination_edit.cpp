@@ -54,7 +54,7 @@ QValidator::State DoseEdit::Read(QString &text, int &) const
     return mask.match(text).hasMatch() || text == textFromValue(maximum()) ? QValidator::Acceptable : QValidator::Invalid;
 }
 
-TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : RecordEdit(parent, tr("New vaccination"), tr("Edit vaccination")), concerns_(new TZVImageViewList)
+TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : WarnsInBoth(parent, tr("New vaccination"), tr("Edit vaccination")), concerns_(new TZVImageViewList)
 {
     using namespace ui;
     using V = Vaccination;

@@ -2,6 +2,7 @@
 #include "controls/fields/numberfield.h"
 #include "modules/diagnoses/vaccination/vaccination_data.h"
 #include "modules/record/recordedit.h"
+#include "modules/record/warnsinboth.h"
 
 class TZVImageViewList;
 class TZVPreViewSlide;
@@ -33,7 +34,7 @@ protected:
 };
 
 // A new registration has a row for each vaccine of the register, with what is usual for it. Those that are ticked are stored.
-class TfrmVaccinationEdit : public RecordEdit<TZVVaccinationData> {
+class TfrmVaccinationEdit : public WarnsInBoth<RecordEdit<TZVVaccinationData>> {
     Q_OBJECT
 
 public:

@@ -50,10 +50,11 @@ private slots:
         Focus(*edit, "Trippelvaccin");
         QVERIFY(Type(*edit, "edtBatch", "NV1"));
         const auto *const concerns = edit->findChild<TZVImageViewList *>();
+        const TZVParty beside;          // another casebook of hers that is open
         for (const auto &[module, type, more] : {std::tuple(miWarning, rcWarning, "Comment"), {miAttention, rcAttention, "Category"}}) {
             QVERIFY(!concerns->GetButtonVisible(module));
             desk.clinic.Add(type, {{more, "A"}, {"ATCCode", "J07BD"}, {"Text", "Obs"}}, 514);
-            PostAppMessage({amDataRowNew, module, 0, desk.active->GetParty()->Key(), PatientID(514)});
+            PostAppMessage({amDataRowNew, module, 0, beside.Key(), PatientID(514)});
             QTRY_VERIFY(concerns->GetButtonVisible(module));
         }
         QCOMPARE(edit->findChild<QComboBox *>("edtBatch")->currentText(), "NV1");

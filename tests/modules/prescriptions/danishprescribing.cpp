@@ -614,7 +614,8 @@ private slots:
         QVERIFY(lines->GetCell(0, 0)->GetImageIndex() < 0 && lines->GetCell(0, 1)->GetImageIndex() >= 0);
         QVERIFY(Trigger(form, "btnFree") && InLine(form, "edtAtc", "j01ce") && IsShown(form, "sbWarning") && Trigger(form, "btnDelete"));
         desk.clinic.Run("UPDATE DataRow SET CancelDataRowID = DataRowID WHERE PatientID = 514 AND RecordClass = 30");
-        PostAppMessage({amDataRowUpdated, miWarning, 0, desk.active->GetParty()->Key(), PatientID(514)});
+        const TZVParty beside;          // another casebook of hers that is open
+        PostAppMessage({amDataRowUpdated, miWarning, 0, beside.Key(), PatientID(514)});
         QTRY_VERIFY(!IsShown(form, "sbWarning"));
         QVERIFY(lines->GetCell(0, 1)->GetImageIndex() < 0);
         for (const auto &[category, mark] : {std::pair("L", "imgBreastFeed"), {"P", "imgPregnant"}, {"A", "sbAttention"}}) {
