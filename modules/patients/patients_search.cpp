@@ -211,7 +211,10 @@ bool TfrmPatientattributesGetPatient::eventFilter(QObject *field, QEvent *event)
     QLineEdit *const typed = field == edtIDcode ? edtIDcode : edtBirthDate;
     if ((key != Qt::Key_Return && key != Qt::Key_Enter) || btnSearch->isEnabled() || searched_ || typed->text().trimmed().isEmpty())
         return false;
-    MessageDlgDefault(typed == edtIDcode ? tr("Invalid patient ID") + "\r\n" + tr("A name is typed at \"Name:\".") : tr("Invalide birthdate"), mtError, mbOK);
+    QString fault = typed == edtIDcode ? tr("Invalid patient ID") : tr("Invalide birthdate");
+    if (typed == edtIDcode && !typed->text().contains(QRegularExpression("\\d")))
+        fault += "\r\n" + tr("A name is typed at \"Name:\".");
+    MessageDlgDefault(fault, mtError, mbOK);
     ui::Refuse(typed);
     edtIDcode->setToolTip(Module().CodeNumbers.Hint());
     return true;
