@@ -635,7 +635,8 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
     SqlValues values;
     QString select = "SELECT " + Valid("t.Result") + " AS Value:text25, t.Unit, r.DataRowID, " + labDate + " AS ItemDate:time, CASE WHEN "
                      + Valid("t.Result") + " <> '' THEN 1 ELSE 0 END AS HasValue:bool, " + LabObservation()
-                     + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?";        // "|| ''": by the index of the patient's records
+                     + ValuesOf(call, patient, caseBook, values) + " AND t.Analysis || '' IN ?"         // "|| ''": by the index of the patient's records
+                     + " AND LOWER(TRIM(COALESCE(s.Specimen, ''))) NOT IN ('u', 'du') AND LOWER(COALESCE(s.Specimen, '')) NOT LIKE '%ur_n%'";     // urin, urīns
     values << SqlValue::List(analyses);
     if (!from.IsEmpty()) {
         select += " AND " + labDate + " >= ?";

@@ -1,8 +1,9 @@
 #pragma once
 #include "server/datarows.h"
 
-// Value (as it was written), ItemDate: the patient's newest value of one of these analyses since 'from'; one row or none. Its moment is
-// that of the sample, else that of the result. A row without a value: which one holds is in doubt.
+// Value (as it was written), ItemDate: the patient's newest value of one of these analyses since 'from', but none of urine, which many
+// laboratories name alike; one row or none. Its moment is that of the sample, else that of the result. A row without a value: which one holds
+// is in doubt.
 Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, const QStringList &analyses, DateTime from);
 
 // What RankAnswers() has to know of analysis t, its sample s, result c and version v; besides, DataRowID and ItemDate.

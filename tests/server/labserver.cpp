@@ -255,6 +255,26 @@ private slots:
         }
     }
 
+    void theCreatinineOfUrineIsNoneForAnExaminationWithContrast()
+    {
+        Lab lab;
+        const auto creatinine = [&] {
+            Call call(lab.clinic.store, lab.anna, 0);
+            return NewestLabValue(call, karl, general, {"Kreatinin"}, Today());
+        };
+        for (const auto &[specimen, hour, value] : {std::tuple{"Plasma", 7, "350"}, {"Urin", 8, "9"}, {"dU", 9, "11"}, {"Urīns", 10, "8"}}) {
+            LabRows result = lab.Result();
+            result[1].Set("Specimen", QString(specimen));
+            result[1].Set("SampleTime", Today().AddMinutes(hour * 60));
+            result[2].Set("Analysis", "Kreatinin");
+            result[2].Set("Result", value);
+            for (const int rows : {1, 2})
+                result[rows].Post();
+            lab.server->SaveLabResult(lab.anna, result);
+            QCOMPARE(creatinine().Text("Value"), "350");
+        }
+    }
+
     void ofAnAnswerInDoubtNoValueIsTaken()
     {
         struct Answer {
