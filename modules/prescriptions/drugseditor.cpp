@@ -195,7 +195,7 @@ bool DrugsEditor::MayGoOnWith(const QList<DrugLine *> &lines, bool leaves)
             return IsOnPurpose({tr("This dosage of %1 has been replaced by another one, which stays as it is.").arg(line->DisplayName()),
                                 tr("Do you want to correct the former one?")});
         if (question == prescribesFormer)
-            former.emplaceBack(line, now && now->GoesOnHidden() ? Module().HasMovedOn(line->Listed.name, *now) : QString());
+            former.emplaceBack(line, now && now->GoesOnHidden() ? Module().HasMovedOn(line->Listed.DisplayName(), *now) : QString());
     }
     return (!leaves || MayLeaveTwice(lines)) && std::ranges::all_of(former, [&](const auto &asked) {
         const auto &[line, why] = asked;
@@ -251,10 +251,10 @@ bool DrugsEditor::Agrees(const DrugLine &line, const std::function<bool()> &ask)
 
 void DrugsEditor::TellMovedOn(const PrescEntry &opened, const std::optional<PrescEntry> &now)
 {
-    MessageDlgDefault(!now ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(opened.name + ' ' + opened.strength)
+    MessageDlgDefault(!now ? tr("%1 is no longer on the medication list. Delete it here, or choose the drug anew.").arg(opened.DisplayName())
                       : !IsNew() && Module().IsForm(stored_) && !now->IsDiscontinued() && !now->GoesOnHidden()            // here nobody can choose it
-                          ? tr("%1 has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list.").arg(opened.name)
-                          : Module().HasMovedOn(opened.name, *now),
+                          ? tr("%1 has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list.").arg(opened.DisplayName())
+                          : Module().HasMovedOn(opened.DisplayName(), *now),
                       mtWarning, mbOK);
     PostDataRowUpdated(opened.id);
 }

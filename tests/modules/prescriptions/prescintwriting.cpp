@@ -1492,7 +1492,7 @@ private slots:
         const auto end = qScopeGuard([] { SetErrorHandler({}); });
         QVERIFY(Trigger(*list, "btnDoseCh") && Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList({"This dosage of Betaprov, 50 mg has been deleted since the list was read.",
-                                             "Betaprov has been changed since the list was read. Choose it again."}));
+                                             "Betaprov 50 mg has been changed since the list was read. Choose it again."}));
     }
 
     void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()

@@ -637,7 +637,7 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
         const bool isStored = !isRenewal && output != "Printer";        // a form that is sent is refused after the save
-        QVERIFY2(told.startsWith(isRenewal ? "Dolprov has been discontinued" : !isStored ? "Dolprov 500 mg is not on the medication list"
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov 500 mg has been discontinued" : !isStored ? "Dolprov 500 mg is not on the medication list"
                                  : isDeleted ? "Dolprov 500 mg is no longer on the medication list" : "Dolprov 500 mg has been discontinued"),
                  qPrintable(answers.texts.join('|')));
         QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
@@ -670,20 +670,20 @@ private slots:
         const Answers answers;
         QWidget &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
-        QCOMPARE(answers.texts, QStringList{"Warprov has been discontinued since the list was read."});
+        QCOMPARE(answers.texts, QStringList{"Warprov 2,5 mg has been discontinued since the list was read."});
 
         // The other one is changed on the page beside the renewal, and beside its editor.
         QWidget &entry = *desk.Edit(1102);
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign") && answers.texts.size() == 2);
         QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && Trigger(form, "btnSave"));
-        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 3 && answers.texts[2].startsWith("Dolprov has been changed"));
+        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 3 && answers.texts[2].startsWith("Dolprov 500 mg has been changed"));
         QVERIFY(Type(entry, "memDosage", "En") && Trigger(entry, "btnSave") && answers.texts.size() == 4);
         QVERIFY(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage") != "En");
 
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
         desk.Copy({{DataRowID(1102), -1, "A"}});
-        QVERIFY2(answers.texts.last().startsWith("Dolprov has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.last()));
+        QVERIFY2(answers.texts.last().startsWith("Dolprov 500 mg has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.last()));
         // Why it was discontinued is no comment on what is prescribed anew.
         desk.clinic.Run("UPDATE PrescSV SET Comment = ? WHERE DataRowID = 1101", {"Till maten\r\n\r\nDiscontinue comment:\r\nBlödning"});
         QWidget &anew = *desk.Copy({{DataRowID(1101), -1, "E"}});
@@ -988,7 +988,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
         QWidget &again = *desk.Edit(sent);
         QVERIFY(TypeInLine(again, "edtDosage", "2x2") && Send(again));
-        QCOMPARE(answers.texts.filter("Dolprov has another dosage now, which you may not read. Ask ").size(), 1);
+        QCOMPARE(answers.texts.filter("Dolprov 500 mg has another dosage now, which you may not read. Ask ").size(), 1);
         QVERIFY2(folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
     }
 
@@ -1006,7 +1006,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, dosage});
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         desk.Copy({{DataRowID(desk.Newest("PrescSVForm")), -1, "F"}});
-        QVERIFY2(answers.texts.last().startsWith("Dolprov has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Dolprov 500 mg has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.join('|')));
     }
 
     // Its other drug is in no prescription, so correcting the one that has left would not bring it, unless he takes it no more.
@@ -1501,7 +1501,7 @@ private slots:
         QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
         answers.texts.clear();
         QVERIFY(Type(*desk.Edit(telephoned.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QCOMPARE(answers.texts, QStringList("Dolprov has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list."));
+        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list."));
         QCOMPARE(desk.Form()[0].Int("Version"), 1);
     }
 
