@@ -101,8 +101,8 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.isWithdrawn = values.Bool("Withdrawn");
         if (item.isWithdrawn)
             item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
-        if (!unit.isEmpty() || AsNumber(text))
-            item.unit = (UntoldSpecimen(item.name, values.Text("Specimen")) + ' ' + unit).trimmed();
+        if (!item.IsComment())
+            item.specimen = UntoldSpecimen(item.name, values.Text("Specimen"));
         item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
     }
     return item;
@@ -175,12 +175,19 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     std::ranges::stable_sort(items, {}, [&](const Item &item) {
         return std::tuple(columnOf(item), item.moment, item.IsComment(), item.place, item.shown.record);
     });
-    for (const Item &item : items)
+    QHash<int, QSet<QString>> specimensOf;
+    for (const Item &item : items) {
         if (!item.unit.isEmpty() || AsNumber(item.shown.text))          // 5 without a unit can be mg/dl
             unitsOf[item.shown.row] << item.unit.toCaseFolded();
-    for (const Item &item : items)
-        if (unitsOf[item.shown.row].size() == 1 && !item.unit.isEmpty())
-            table.rows[item.shown.row].unit = item.unit;
+        if (!item.IsComment())
+            specimensOf[item.shown.row] << item.specimen.toCaseFolded();
+    }
+    const auto areAlike = [&](int row) { return unitsOf[row].size() <= 1 && specimensOf[row].size() <= 1; };
+    for (Item &item : items) {
+        item.unit = (item.specimen + ' ' + item.unit).trimmed();        // a narrow cell cuts the end
+        if (QString &ofAll = table.rows[item.shown.row].unit; areAlike(item.shown.row) && item.unit.size() > ofAll.size())
+            ofAll = item.unit;          // "neg" has none
+    }
     table.showsTime = mode != tscDate;
     // What the laboratory has replaced stands only among all values, also where it has no new value, as when two samples were mixed up.
     if (mode != tscAll)
@@ -189,7 +196,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
         if (!i || mode == tscAll || columnOf(items[i]) != table.columns.back())
             table.columns.push_back(columnOf(items[i]));
         items[i].shown.source = i;
-        if (unitsOf[items[i].shown.row].size() > 1)
+        if (!areAlike(items[i].shown.row))
             items[i].shown.unit = items[i].unit;
         // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
         const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
@@ -284,17 +291,18 @@ void TfrmTimeSerieOverView::OpenGraph()
         const ValueTable::Value *const value = table.At(row, column);
         if (!value || value->text.isEmpty() || items_[value->source].IsReplaced())
             continue;
+        isPrivate |= items_[value->source].isPrivate;           // also one that only the title names
         const std::optional<double> number = AsNumber(value->text);
         if (!number) {
             left << value->text.simplified();
             coversOthers |= value->coversOthers;        // a number perhaps
-            isPrivate |= items_[value->source].isPrivate;
         } else if (value->unit.compare(unit, Qt::CaseInsensitive) == 0) {
             const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
             point.SetXAxis(value->date.Value());
             point.SetYAxis(*number);
             coversOthers |= value->coversOthers;
-            isPrivate |= items_[value->source].isPrivate;
+        } else {
+            left << (value->unit.isEmpty() ? value->text : tr("all %1").arg(value->unit));          // such as "Urine mmol/l"
         }
     }
     QStringList title{unit.isEmpty() ? table.rows[row].Title() : table.rows[row].name + " (" + unit + ')'};

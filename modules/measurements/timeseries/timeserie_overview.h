@@ -30,7 +30,7 @@ private:
         bool isWithdrawn = false;
         QString takenBack = {};         // what it withdraws
         bool isPrivate = false;         // to the patient
-        QString sample = {};            // what was taken, and from where
+        QString specimen = {}, sample = {};     // what was taken, where the name does not tell it; and from where
         int column = -1;
 
         bool IsReplaced() const { return place < 0; }           // by a later answer of the laboratory

@@ -139,6 +139,29 @@ private slots:
                 units << value->unit;
         units.removeDuplicates();
         QCOMPARE(units.join('|'), "Plasma mmol/l|Urin mmol/l");
+        const int column = int(table.columns.size()) - 1;
+        frame->StrGrid->setCurrentIndex(frame->StrGrid->model()->index(2, column));
+        QVERIFY(Trigger(*frame, "btnGraph1"));
+        QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
+        const QString title = desk.active->GetActiveFrame()->findChild<QChartView *>()->chart()->title();
+        QVERIFY2(title.startsWith("Glucose (Plasma mmol/l) - ") && title.endsWith(" - not in the curve: all Urin mmol/l"), qPrintable(title));
+    }
+
+    void bacteriaOfAWoundDoNotPassForThoseOfBlood()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'Odling', Unit = '', Result = 'S. aureus' WHERE Analysis = 'P-Glucose'");
+        desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Blod'");
+        desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Sår' WHERE DataRowID = 1618");
+        auto *const frame = Open(desk, 0);
+        QVERIFY(Type(*frame, "cmbColMode", "All"));
+        QStringList shown;
+        for (int column = 0; column < frame->StrGrid->model()->columnCount(); ++column)
+            for (int row = 0; row < frame->StrGrid->model()->rowCount(); ++row)
+                if (QString text = frame->StrGrid->model()->index(row, column).data().toString(); text.contains("aureus"))
+                    shown << text.remove('*');
+        shown.removeDuplicates();
+        QCOMPARE(shown.join('|'), "S. aureus Blod|S. aureus Sår");
     }
 
     void storedTemplate()
@@ -366,14 +389,14 @@ private slots:
         const QAbstractItemModel &shown = *frame->StrGrid->model();
         QCOMPARE(shown.index(1, 11).data().toString() + '|' + shown.index(1, 10).data().toString(), "95 mg/dl|5,6 mmol/l");
         QVERIFY(shown.index(1, 7).data().toString().contains("7,2"));           // taken again in the afternoon, but not analysed
-        for (const auto &[column, points, name] : {std::tuple{11, 1, "Glukos (mg/dl)"}, {0, 1, "Glukos"},
-                                                   {10, 9, "Glukos (mmol/l) - one of several values of a date"}}) {
+        for (const auto &[column, points, name, left] : {std::tuple{11, 1, "Glukos (mg/dl)", "5,1, all mmol/l, &gt;33"}, {0, 1, "Glukos", "all mmol/l, &gt;33, all mg/dl"},
+                                                         {10, 9, "Glukos (mmol/l) - one of several values of a date", "5,1, &gt;33, all mg/dl"}}) {
             frame->StrGrid->setCurrentIndex(shown.index(1, column));
             frame->findChild<QAction *>("btnGraph1")->trigger();
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(name) + " - as of 2024-06-15 08:05 - From: 2023-06-15 - not in the curve: &gt;33");
+            QCOMPARE(chart.title(), QString(name) + " - as of 2024-06-15 08:05 - From: 2023-06-15 - not in the curve: " + left);
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
@@ -395,12 +418,14 @@ private slots:
     void whoPrintsATableOrCurveWithPrivateValuesIsAsked()
     {
         CaseBooks desk;
-        for (const bool isPrivate : {false, true}) {
+        for (const auto &[isPrivate, column] : {std::pair(false, 7), {true, 7}, {true, 10}}) {
             desk.clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = 1614", {isPrivate});
+            if (column == 10)           // the curve of the others names it as left out
+                desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = '' WHERE Analysis = 'P-Glucose' AND DataRowID = 1614");
             auto *const table = Open(desk, 1);
             for (const int row : {0, 1, 2}) {               // the whole table, the curve of the private value, another
                 if (row) {
-                    table->StrGrid->setCurrentIndex(table->StrGrid->model()->index(row, 7));
+                    table->StrGrid->setCurrentIndex(table->StrGrid->model()->index(row, column));
                     QVERIFY(Trigger(*table, "btnGraph1"));
                     QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
                 }
