@@ -24,6 +24,7 @@ QStringList KnownSince(const RadiologyOrder::TXMLRadiologyOrder &order, PatientI
     if (const Recordset newer = measured.isValid() ? latest(DateTime(measured.addDays(1)), IDocument::pvCreatinine) : Recordset(); newer.IsOpen() && !newer.IsEmpty())
         known << Texts::tr("The order has the creatinine of %1: %2. There is a later answer, of %3: %4")
                      .arg(DateToDisplayString(false, DateTime(measured)), written.Creatinin().Value(), DateToDisplayString(false, newer.Date("ItemDate")),
-                          newer.Text("Value").isEmpty() ? Texts::tr("see the laboratory's results") : newer.Text("Value"));
+                          newer.Text("Value").isEmpty() ? Texts::tr("see the laboratory's results")
+                                                        : (newer.Text("Value") + ' ' + newer.Text("Unit")).trimmed());
     return known;
 }

@@ -249,7 +249,7 @@ private slots:
         const Answers onList{mrNo};
         desk.Edit<TZVRadiologyOrder1>(wristOrder);
         QVERIFY(!desk.editor->GetDataModule()->ProcessDataRow(wristOrder));
-        QVERIFY2(onList.texts.join('|').contains("2024-01-15: 61. There is a later answer, of 2024-06-11: 88"), qPrintable(onList.texts.join('|')));
+        QVERIFY2(onList.texts.join('|').contains("2024-01-15: 61. There is a later answer, of 2024-06-11: 88 µmol/l"), qPrintable(onList.texts.join('|')));
         const Answers inEditor{mrNo};
         QVERIFY(Trigger(*desk.editor, "cbSend") && !desk.editor->Save());
         QVERIFY2(inEditor.texts.join('|').contains("later answer"), qPrintable(inEditor.texts.join('|')));

@@ -329,7 +329,7 @@ private slots:
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE DataRowID = 1101", {isNeeded});
             const Answers answers;
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 1);
-            QCOMPARE(answers.texts, QStringList{"Warprov has been changed since the list was read. Choose it again."});
+            QCOMPARE(answers.texts, QStringList{"Warprov 2,5 mg has been changed since the list was read. Choose it again."});
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
             QVERIFY(correct("2+0+0").endsWith("|2+0+0"));      // as it is renewed
         }
