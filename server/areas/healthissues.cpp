@@ -15,7 +15,8 @@ constexpr TableColumn issueColumns[] = {Text("Name", 100), OrNull(Int("HealthIss
                                         Ref(OrNull(Int("IssueType")), "Term"), Text("IssueTypeText", 100), OrNull(Bool("HPrivate")), Memo("Comment")};
 constexpr RecordClass healthIssue{.number = rcHealthIssue, .table = "HealthIssue", .classID = "{5A37C0A4-FE1C-4EE1-AA9F-D103BD92A25C}",
                                   .canceledError = erHealthIssueCanceled, .columns = issueColumns,
-                                  .isUnfinished = [](const auto &value) { return value("HPrivate").toBool() && value("EndDate").toString().isEmpty(); }};
+                                  .isUnfinished = [](const auto &value) { return value("HPrivate").toBool() && value("EndDate").toString().isEmpty(); },
+                                  .ofPerson = true};
 constexpr char current[] = "r.CancelDataRowID IS NULL AND COALESCE(c.EndDate, '') = ''";         // as HealthIssue::IsCurrent has it
 
 constexpr TableColumn adviceColumns[] = {Memo("Comment"), Ref(OrNull(Int("HealthIssuesDataRowID")), "DataRow")};

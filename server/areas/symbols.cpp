@@ -6,7 +6,7 @@
 namespace {
 constexpr TableColumn symbolColumns[] = {Text("Name", 50), Blob("Image"), Memo("Comment")};
 constexpr RecordClass symbol{.number = rcSymbol, .table = "Symbol", .classID = "{7C81BDF2-747D-4543-94D3-FEBB6DEAD0E4}",
-                             .columns = symbolColumns};
+                             .columns = symbolColumns, .ofPerson = true};
 constexpr Table tables[] = {
     {"SymbolItem", {Key(Int("SymbolID")), Text("Name", 50), Blob("Image"), Memo("Description")}},
     {"JournalTypeSymbol", {Key(Ref(Int("JournalTypeID"), "JournalType")), Key(Ref(Int("SymbolID"), "SymbolItem")), Int("SortOrder")}},

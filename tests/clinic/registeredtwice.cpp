@@ -143,6 +143,18 @@ private slots:
         QCOMPARE(ToldBy(), "");
     }
 
+    // What was found out about him before his name was known
+    void whatIsSeenFirstStandsInBothCasebooks()
+    {
+        client_ = std::make_unique<MainWindow>("anna");
+        client_->clinic.Add(rcSymbol, {{"Name", "Pacemaker"}}, 519);
+        client_->clinic.Add(rcHealthIssue, {{"Name", "Epilepsi"}}, 519);
+        for (const auto &[list, column, text] : {std::tuple("miSymbol;mcOverView;-1:", 2, "Pacemaker"), {"miHealthIssue;mcOverView;-1:", 2, "Epilepsi"}}) {
+            const QStringList shown = Texts(static_cast<ListFrame &>(Open(list)).TreeList, column);
+            QVERIFY2(shown.indexOf(text) > shown.indexOf("Double registered"), qPrintable(shown.join('|')));
+        }
+    }
+
     // Jānis Ozols was identified as Karl Persson after his blood had been taken.
     void hisResultsStandAmongTheOthersAndAreSignedWhereTheyBelong()
     {

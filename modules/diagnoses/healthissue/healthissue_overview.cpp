@@ -19,8 +19,8 @@ TfrmHealthIssuesOverView::TfrmHealthIssuesOverView(QWidget *parent) : RecordOver
                 SignColumn(30),
                 Column<H>("Comment", tr("Comment"), 100, &H::comment).AutoWidth()});
     const QString current = tr("Current health issues"), previous = tr("Previous health issues");
-    Rows->group = [=](const H &issue) { return issue.IsCurrent() ? current : previous; };
-    Rows->headings = {{current, true, true}, {previous, false, true}};
+    Rows->group = [=, this](const H &issue) { return !issue.IsCurrent() ? previous : IsOwn(issue) ? current : doubleRegistered; };
+    Rows->headings = {{current, true, true}, {doubleRegistered}, {previous, false, true}};
     OfferDiscontinue("btnDiscontinue");
     ShowSlidePanel(ui::column(DateOrder("rdoDescending", "rdoAscending"), ui::stretch()));
 }

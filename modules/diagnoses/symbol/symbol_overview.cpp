@@ -12,6 +12,7 @@ TfrmSymbolOverView::TfrmSymbolOverView(QWidget *parent) : RecordOverview(parent,
                 Column<Symbol>("Comment", tr("Comment"), 200, &Symbol::comment).AutoWidth()});
     TreeList->SetOptions(0);
     TreeList->SubTreeList->SetRowHeight(37);
+    Rows->group = [this](const Symbol &symbol) { return IsOwn(symbol) ? QString() : doubleRegistered; };
 }
 
 void TfrmSymbolOverView::ShowRows(const RecordRows &rows)
