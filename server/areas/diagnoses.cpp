@@ -1,6 +1,7 @@
 #include "server/areas/diagnoses.h"
 #include "core/base/moduleid.h"
 #include "core/facade/diagnose.h"
+#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -36,10 +37,11 @@ const char items[] =
 
 Recordset Complements(Call &call, PatientID patient, CaseBookID caseBook)
 {
-    SqlValues values{DataRows(call).Whose(diagnosis, patient), diagnosis.number};
+    SqlValues values{patient, diagnosis.number};
     const QString visible = DataRows(call).Visible(caseBook, values);
     return call.store.Read("SELECT t.* FROM DiagnosisComplement t JOIN DataRow r ON r.DataRowID = t.DataRowID AND r.LastVersion = t.Version "
-                           "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND " + visible + " ORDER BY t.DataRowID, t.ComplementNo", values);
+                           "WHERE r.PatientID IN " + fields::allRegistrations + " AND r.RecordClass = ? AND r.Deleted = 0 AND " + visible
+                           + " ORDER BY t.DataRowID, t.ComplementNo", values);
 }
 
 class DiagnoseServer : public ServerOf<IDiagnose> {
