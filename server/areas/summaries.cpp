@@ -16,7 +16,7 @@ DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
 
 constexpr TableColumn columns[] = {Memo("Text")};
 constexpr RecordClass summary{.number = rcSummary, .table = "Summary", .classID = "{17991670-FC8A-4C3D-9427-7C16F07744B0}",
-                              .columns = columns, .maySave = RefuseSecond, .addImported = AddToFirst};
+                              .columns = columns, .maySave = RefuseSecond, .addImported = AddToFirst, .ofPerson = true};
 
 bool HoldsLines(const QString &text, const QString &lines)
 {
@@ -29,8 +29,9 @@ bool HoldsLines(const QString &text, const QString &lines)
 DataRowID AddToFirst(Call &call, const Recordset &second, const QString &origin)
 {
     const auto caseBook = second.Get<CaseBookID>("JournalTypeID");
-    Recordset first = DataRows(call).List(summary, second.Get<PatientID>("PatientID"), caseBook,
-                                          {.where = "r.JournalTypeID = ? AND r.UnitID = ?", .values = {caseBook, call.unit}});
+    const auto patient = second.Get<PatientID>("PatientID");
+    Recordset first = DataRows(call).List(summary, patient, caseBook,
+                                          {.where = "r.PatientID = ? AND r.JournalTypeID = ? AND r.UnitID = ?", .values = {patient, caseBook, call.unit}});
     if (first.IsEmpty())
         return {};
     const QString here = first.Text("Text"), there = second.Text("Text");

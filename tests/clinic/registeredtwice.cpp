@@ -149,10 +149,17 @@ private slots:
         client_ = std::make_unique<MainWindow>("anna");
         client_->clinic.Add(rcSymbol, {{"Name", "Pacemaker"}}, 519);
         client_->clinic.Add(rcHealthIssue, {{"Name", "Epilepsi"}}, 519);
-        for (const auto &[list, column, text] : {std::tuple("miSymbol;mcOverView;-1:", 2, "Pacemaker"), {"miHealthIssue;mcOverView;-1:", 2, "Epilepsi"}}) {
+        client_->clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE RecordClass = 100 AND PatientID = 516");
+        client_->clinic.Add(rcSummary, {{"Text", "Jehovas vittne"}}, 519);
+        for (const auto &[list, column, text] : {std::tuple("miSymbol;mcOverView;-1:", 2, "Pacemaker"), {"miHealthIssue;mcOverView;-1:", 2, "Epilepsi"},
+                                                 {"miSummary;mcOverView;-1:", 2, "Allmän"}}) {
             const QStringList shown = Texts(static_cast<ListFrame &>(Open(list)).TreeList, column);
             QVERIFY2(shown.indexOf(text) > shown.indexOf("Double registered"), qPrintable(shown.join('|')));
         }
+        const Answers none;
+        TZVFrame &own = Open("miSummary;mcNew;vsNew:-1:");                      // he has none here yet
+        QVERIFY(Type(own, "EdtText", "Waran") && Trigger(own, "btnSave"));
+        QCOMPARE(none.texts, QStringList());
     }
 
     // Jānis Ozols was identified as Karl Persson after his blood had been taken.

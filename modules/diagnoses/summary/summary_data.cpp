@@ -14,7 +14,8 @@ TZVSummaryData::TZVSummaryData(QObject *container)
 
 bool TZVSummaryData::IsOfUnit(const DataRow &summary) const
 {
-    return GetParty() && summary.caseBookID == GetParty()->GetCaseBookID() && summary.unitID == GetParty()->GetFrameData()->unitID;
+    return GetParty() && summary.patientID == GetParty()->GetPatient().patientID && summary.caseBookID == GetParty()->GetCaseBookID()
+           && summary.unitID == GetParty()->GetFrameData()->unitID;
 }
 
 void TZVSummaryData::Preview(const Summary &summary, TfrmDataRowPreViewRich &preview)

@@ -11,6 +11,7 @@ TfrmSummaryOverView::TfrmSummaryOverView(QWidget *parent) : RecordOverview(paren
                           [](const S &s) { return FrameData()->GetCaseBookName(s.caseBookID); }).ByText().AutoWidth(),
                 InitColumn(),
                 SignColumn(35)});
+    Rows->group = [this](const S &summary) { return IsOwn(summary) ? QString() : doubleRegistered; };
     KeepPreViewOpen();
 }
 
