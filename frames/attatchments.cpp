@@ -6,14 +6,14 @@
 #include "framework/macrocommand.h"
 
 namespace {
-// The copied links; without any, the copied records.
+// What was copied last: links or records. What is sent may have no links, and is then not about the patient of records that were copied before.
 QList<TZVDataRowLink> LinksToPaste()
 {
     QList<TZVDataRowLink> links;
     const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
     for (int i = 0; i < copied.Count(); ++i)
         links << *copied.GetLink(i);
-    if (!links.isEmpty() || !TZVFrameData::HasExchangeOnClipboard())
+    if (!links.isEmpty() || !copied.moduleName.isEmpty() || !TZVFrameData::HasExchangeOnClipboard())
         return links;
     const auto document = TZVFrameData::GetExchangeFromClipboard();
     for (const auto row : document.Datarow()) {
@@ -103,7 +103,7 @@ void TfrmAttatchments::PasteLinks()
 bool TfrmAttatchments::WouldRefuseLinks() const
 {
     const QList<TZVDataRowLink> links = LinksToPaste();
-    return patientID && !links.isEmpty() && links[0].patientID && links[0].patientID != patientID;
+    return links.isEmpty() || links[0].patientID != patientID;
 }
 
 void TfrmAttatchments::ClearLinks()

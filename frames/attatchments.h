@@ -17,7 +17,7 @@ public:
 
     void PasteLinks();                                  // what the user has copied; the button does it too
     void btnPasteClick() { PasteLinks(); }
-    bool WouldRefuseLinks() const;                      // the copied records are another patient's
+    bool WouldRefuseLinks() const;                      // what was copied is about another patient, or about nobody
     void ClearLinks();
     bool NextLinkIndex(int &index) const;               // begins with -1; skips casebooks that only hold links; false at the end
 

@@ -387,6 +387,7 @@ private slots:
     void aCopiedRecordBeginsAMessageOfItsOwn()
     {
         MainWindow client;
+        SendMailAs(client.clinic.Login("bo"), {12});
         auto *const begun = Open<TfrmMailEdit>(client, newMail);
         QVERIFY(Type(*begun, "memText", "Ring Per"));
         const auto document = NewZRKModuleDataExchange();
@@ -401,6 +402,15 @@ private slots:
         QVERIFY(Front<TfrmMailEdit>(client) != begun && !begun->findChild<TfrmAttatchments *>()->patientID);
         QCOMPARE(Front<TfrmMailEdit>(client)->findChild<TfrmAttatchments *>()->patientID, PatientID(516));
         QCOMPARE(Front<TfrmMailEdit>(client)->commandText, newMail);            // what macros keep
+
+        // What is sent without a patient is neither about him, nor does it get into what is written about him.
+        auto *const his = Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:PasteLink");
+        QCOMPARE(his->findChild<TfrmAttatchments *>()->patientID, PatientID(516));
+        Open<TfrmMailOverView>(client, mailbox);
+        SendTo(client, "act4CSendTo_ToDo");
+        auto *const task = Front<TfrmToDoEdit>(client);
+        QCOMPARE(TextOf(*his, "edtSubject") + TextOf(*task, "edtSubject"), "Provsvar");
+        QVERIFY(task != his && !task->findChild<TfrmAttatchments *>()->patientID);
     }
 
     void theTextOfAnSMSIsCountedAndItsPatientLineGuarded()
