@@ -411,6 +411,11 @@ private slots:
         auto *const task = Front<TfrmToDoEdit>(client);
         QCOMPARE(TextOf(*his, "edtSubject") + TextOf(*task, "edtSubject"), "Provsvar");
         QVERIFY(task != his && !task->findChild<TfrmAttatchments *>()->patientID);
+
+        // A link that was copied later comes before the records on the clipboard.
+        *FrameData()->GetDataRowLinks(1)->AddLink() = {CaseBookID(7), DataRowID(901), PatientID(515), miDocument};
+        Open<TfrmMailOverView>(client, mailbox)->ClipboardPaste();
+        QCOMPARE(Front<TfrmMailEdit>(client)->findChild<TfrmAttatchments *>()->patientID, PatientID(515));
     }
 
     void theTextOfAnSMSIsCountedAndItsPatientLineGuarded()
