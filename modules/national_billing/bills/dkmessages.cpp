@@ -22,7 +22,7 @@ void WriteAgreement(const ZRKMessage::TXMLDkAgreementType &node, const DkBillDat
 {
     const DkAgreement agreement = TEconomyDk::GetAgreement(data.bills.empty() ? 0 : data.bills.front().agreementID);
     node.SetAgreementName(agreement.name);
-    node.SetAgreementShortName(agreement.DisplayName());
+    node.SetAgreementShortName(agreement.CutName());
     node.SetAgreementNo(agreement.agreementNr);
     node.SetAccountNo(agreement.accountNr);
     node.SetPaymentNo(agreement.paymentNr);

@@ -30,12 +30,6 @@ QString SpecialityNrOfText(const QString &text)
     return key.mid(key.indexOf('-') + 1).trimmed();
 }
 
-QString AgreementDisplayName(const QString &shortName, const QString &name)
-{
-    const QString &shown = shortName.isEmpty() ? name : shortName;
-    return shown.size() > 10 ? shown.left(8) + "..." : shown;
-}
-
 QString DkListedPatient::DisplayCodeID() const
 {
     return FormatCodeNumber(codeNumber, codeNumberType, birthDate);

@@ -17,7 +17,6 @@ inline bool IsJ(const QString &flag) { return flag.startsWith('J'); }
 QString SpecialityText(const QString &type, const QString &nr);         // "58" for the type "SPC", else "ALM-80"
 QString SpecialityTypeOfText(const QString &text);                      // both take a list item too: "ALM-80, Almen praksis"
 QString SpecialityNrOfText(const QString &text);
-QString AgreementDisplayName(const QString &shortName, const QString &name);
 
 // The patient of a row in a list.
 struct DkListedPatient {
@@ -169,7 +168,9 @@ struct DkAgreement {
     UnitID unitID;
     bool collectiveBillMonthly = false, showBenefit = false, showDate = false, showReferral = false, autoComplete = false;
 
-    QString DisplayName() const { return AgreementDisplayName(shortName, name); }
+    QString DisplayName() const { return shortName.isEmpty() ? name : shortName; }
+    // For paper and messages, which have room for ten letters. Where an agreement is chosen, two regions would be the same "Region S...".
+    QString CutName() const { return DisplayName().size() > 10 ? DisplayName().left(8) + "..." : DisplayName(); }
     QString Speciality() const;         // its first one, asked of the server; empty without any
     static constexpr auto Fields()
     {
@@ -275,7 +276,7 @@ struct DkReferralType {
 struct DkPatientTexts {
     QString patientGroupDescription, healthInsuranceGroupDescription, agreementShortName, agreementName;
 
-    QString AgreementName() const { return AgreementDisplayName(agreementShortName, agreementName); }
+    QString AgreementName() const { return agreementShortName.isEmpty() ? agreementName : agreementShortName; }
     static constexpr auto CommonFields()
     {
         using T = DkPatientTexts;

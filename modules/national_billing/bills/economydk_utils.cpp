@@ -33,7 +33,7 @@ void FillCodeCombo(QComboBox *combo, const Recordset &rows, const char *code, co
 QList<std::pair<FieldDef, QVariant>> AgreementPrintFields(const DkAgreement &agreement, const TZVUnit &unit)
 {
     const auto text = [](const char *name, int size) { return FieldDef{name, FieldType::String, size}; };
-    return {{text("AgreementName", 100), agreement.name}, {text("AgreementShortName", 10), agreement.DisplayName()},
+    return {{text("AgreementName", 100), agreement.name}, {text("AgreementShortName", 10), agreement.CutName()},
             {text("AgreementNr", 6), agreement.agreementNr}, {text("AgreementAddress1", 50), unit.address1},
             {text("AgreementAddress2", 50), unit.address2}, {text("AgreementZipCode", 10), unit.zipCode}, {text("AgreementCity", 50), unit.city},
             {text("AgreementPhoneNumber", 100), unit.phoneNumber}, {text("AgreementAccountNumber", 20), agreement.accountNr},

@@ -117,7 +117,16 @@ private slots:
         const DkArticleKey key{2101, "000", "SPC", "58"};
         QVERIFY(ParseArticleKeyText(ArticleKeyOfParams("module|articles:" + ArticleKeyText(key))) == key);
         QCOMPARE(ParseArticleKeyText("ArticleNr|1:a:b").nr, -1);
-        QCOMPARE(AgreementDisplayName({}, "Elleve tegn"), "Elleve t...");
+    }
+
+    void agreementsThatBeginAlikeAreToldApart()
+    {
+        Desk desk;
+        for (const auto &[id, name] : {std::pair{1, "Region Sjælland"}, {2, "Region Syddanmark"}})
+            desk.clinic.Run("UPDATE EDkAgreement SET ShortName = ? WHERE AgreementID = ?", {name, id});
+        const auto *const agreements = desk.Bills()->findChild<QComboBox *>("cbxAgreement");
+        QCOMPARE(agreements->itemText(0) + '|' + agreements->itemText(1), "Region Sjælland|Region Syddanmark");
+        QCOMPARE(TEconomyDk::GetAgreement(1).CutName(), "Region S...");
     }
 
     void buttonsFollowTheChosenBills()
