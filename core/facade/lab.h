@@ -58,7 +58,7 @@ public:
     virtual Recordset GetOrderResults(const Ticket &ticket, DataRowID order) = 0;                           // DataRowID; oldest first
     virtual bool RemoveFromWatch(const Ticket &ticket, DataRowID order, int version, bool toBeWatched) = 0;
 
-    virtual Recordset GetLabs(const Ticket &ticket, UnitID unit) = 0;           // AddressID, Name, EID, SendEnabled, Address1, Address2, ZipCode, City
+    virtual Recordset GetLabs(const Ticket &ticket, UnitID unit) = 0;           // AddressID, Name, ShownName, EID, SendEnabled, Address1, Address2, ZipCode, City
     virtual Recordset GetLabCatalogs(const Ticket &ticket, AddressID lab) = 0;                              // CatID, Name
     virtual bool CheckLabEID(const Ticket &ticket, const QString &eid) = 0;                                 // orders can be sent there
     virtual LabCatalogRows GetLabCatalog(const Ticket &ticket, int catalog) = 0;

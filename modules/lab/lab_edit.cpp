@@ -80,9 +80,9 @@ bool LabEdit::LoadLabs(const LabRecord *record, const Complaints &complaints)
         const bool sends = unitSends && labs.Bool("SendEnabled");
         Recordset catalogs = Ask(&ILab::GetLabCatalogs, lab.addressID);
         if (catalogs.IsEmpty() && !labs.IsNull("EID") && Ask(&ILab::CheckLabEID, labs.Text("EID")))
-            add(lab.name, {lab, commonLabCatalog, sends});
+            add(labs.Text("ShownName"), {lab, commonLabCatalog, sends});
         for (; !catalogs.Eof(); catalogs.Next())
-            add(lab.name + " - " + catalogs.Text("Name"), {lab, catalogs.Int("CatID"), sends});
+            add(labs.Text("ShownName") + " - " + catalogs.Text("Name"), {lab, catalogs.Int("CatID"), sends});
     }
     if (labs_.isEmpty()) {
         MessageDlgDefault(labs.IsEmpty() && IsNew() ? complaints.noLabs : complaints.noCatalog, complaints.type, mbOK);

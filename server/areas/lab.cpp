@@ -321,9 +321,9 @@ public:
     Recordset GetLabs(const Ticket &ticket, UnitID) override
     {
         Call call(store, ticket, miLab);
-        return Alphabetical(store.Read("SELECT d.AddressID, d.Name, d.EID, CASE WHEN " + takesOrders + " THEN 1 ELSE 0 END AS SendEnabled:bool, d.Address1, "
+        return Alphabetical(store.Read("SELECT d.AddressID, d.Name, d.Name AS ShownName, d.EID, CASE WHEN " + takesOrders + " THEN 1 ELSE 0 END AS SendEnabled:bool, d.Address1, "
                                        "d.Address2, d.ZipCode, d.City FROM Address d JOIN AddressUsage u ON u.AddressID = d.AddressID "
-                                       "WHERE u.AddressUsageID = ? AND d.Active = 1 ORDER BY d.AddressID", {int(auLaboratory)}), "Name");
+                                       "WHERE u.AddressUsageID = ? AND d.Active = 1 ORDER BY d.AddressID", {int(auLaboratory)}), "ShownName", {"Address1", "City"});
     }
     Recordset GetLabCatalogs(const Ticket &ticket, AddressID lab) override
     {

@@ -106,7 +106,8 @@ public:
     Recordset GetCentreResponsibles(const Ticket &ticket, AddressID centre) override
     {
         Call call(store, ticket, miChildCare);
-        return Alphabetical(store.Read("SELECT PersonID, Name, Active FROM AddressPerson WHERE AddressID = ?", {centre}), "Name");
+        return Alphabetical(store.Read("SELECT PersonID, Name, Active, Title, PhoneNumber FROM AddressPerson WHERE AddressID = ?", {centre}), "Name",
+                            {"Title", "PhoneNumber"});
     }
     Recordset GetChildDetails(const Ticket &ticket, PatientID patient) override
     {

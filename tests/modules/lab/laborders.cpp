@@ -103,6 +103,14 @@ private slots:
         QCOMPARE(Selected(edit), QStringList({"P-Glucose", "U-Sticka"}));
     }
 
+    void laboratoriesOfOneNameAreToldApart()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Address SET Name = 'Kemlab' WHERE AddressID IN (2, 3)");
+        const auto *const labs = NewOrder(desk).findChild<QComboBox *>("cmbLab");
+        QCOMPARE(labs->itemText(0) + '|' + labs->itemText(2), "Kemlab, Norra vägen 20, Norrstad - Clinical|Kemlab, Västra allén 6, Västerby");
+    }
+
     void aSecondEnterDoesNotOrderItTwice()
     {
         const SecondClickGuard guard;
