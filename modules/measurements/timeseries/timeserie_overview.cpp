@@ -292,15 +292,14 @@ void TfrmTimeSerieOverView::OpenGraph()
         if (!value || value->text.isEmpty() || items_[value->source].IsReplaced())
             continue;
         isPrivate |= items_[value->source].isPrivate;           // also one that only the title names
+        coversOthers |= value->coversOthers;                    // what it covers may belong into the curve
         const std::optional<double> number = AsNumber(value->text);
         if (!number) {
             left << value->text.simplified();
-            coversOthers |= value->coversOthers;        // a number perhaps
         } else if (value->unit.compare(unit, Qt::CaseInsensitive) == 0) {
             const GraphData::TXMLGraphItem point = serie.GraphItem().Add();
             point.SetXAxis(value->date.Value());
             point.SetYAxis(*number);
-            coversOthers |= value->coversOthers;
         } else {
             left << (value->unit.isEmpty() ? value->text : tr("all %1").arg(value->unit));          // such as "Urine mmol/l"
         }

@@ -390,13 +390,13 @@ private slots:
         QCOMPARE(shown.index(1, 11).data().toString() + '|' + shown.index(1, 10).data().toString(), "95 mg/dl|5,6 mmol/l");
         QVERIFY(shown.index(1, 7).data().toString().contains("7,2"));           // taken again in the afternoon, but not analysed
         for (const auto &[column, points, name, left] : {std::tuple{11, 1, "Glukos (mg/dl)", "5,1, all mmol/l, &gt;33"}, {0, 1, "Glukos", "all mmol/l, &gt;33, all mg/dl"},
-                                                         {10, 9, "Glukos (mmol/l) - one of several values of a date", "5,1, &gt;33, all mg/dl"}}) {
+                                                         {10, 9, "Glukos (mmol/l)", "5,1, &gt;33, all mg/dl"}}) {
             frame->StrGrid->setCurrentIndex(shown.index(1, column));
             frame->findChild<QAction *>("btnGraph1")->trigger();
             QTRY_VERIFY(qobject_cast<TfrmTSGraph1 *>(desk.active->GetActiveFrame()));
             const QChart &chart = *desk.active->GetActiveFrame()->findChild<QChartView *>()->chart();
             QCOMPARE(static_cast<QXYSeries *>(chart.series()[0])->count(), points);
-            QCOMPARE(chart.title(), QString(name) + " - as of 2024-06-15 08:05 - From: 2023-06-15 - not in the curve: " + left);
+            QCOMPARE(chart.title(), QString(name) + " - one of several values of a date - as of 2024-06-15 08:05 - From: 2023-06-15 - not in the curve: " + left);
             desk.active->GetActiveFrame()->CloseFrame();
         }
     }
