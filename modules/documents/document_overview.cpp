@@ -88,7 +88,7 @@ void TfrmDocumentOverView::SetupPanel()
     const auto choice = [this](const char *name, const QString &caption) {
         auto *const button = MakeField<QRadioButton>(name, caption);
         on(button, &QRadioButton::toggled, this, [this](bool checked) {
-            order = rdoDescending->isChecked() ? "UnitID, DataDate DESC, DataRowID DESC" : "UnitID, DataDate ASC, DataRowID ASC";
+            order = rdoDescending->isChecked() ? "UnitID, DataDate DESC" : "UnitID, DataDate ASC";
             if (!checked || !IsIdle())
                 return;
             from_ = to_ = EmptyDate;

@@ -205,7 +205,7 @@ void MedicationModule::PrintPrescriptions(const QString &reportItem, bool curren
         rows.SetFilter("Sort < 4");
         rows.SetFiltered(true);
     }
-    rows.SetSort("Sort ASC, DataDate DESC");
+    rows.SetSort("Sort ASC");
     manager.AddMainDataSet("Prescriptions", rows);
     manager.Execute();
 }

@@ -69,7 +69,7 @@ Recordset TZVAttentionData::PrintFields(const RecordRows &records) const
 
 std::unique_ptr<QWidget> TZVAttentionData::PrintOptions(Recordset &printed)
 {
-    printed.SetSort("Category, DataDate DESC");
+    printed.SetSort("Category");
     return nullptr;
 }
 

@@ -121,7 +121,7 @@ void TZVAidData::PrintArticles(const QString &reportItem)
         rows.Post();
         manager.FillJournalFields(rows, source);
     }
-    rows.SetSort("RegType ASC, Sort ASC, DataDate DESC");
+    rows.SetSort("RegType ASC, Sort ASC");
     manager.AddMainDataSet("Prescriptions", rows);
     manager.Execute();
 }

@@ -39,9 +39,7 @@ void TfrmAidOverView::InitFrame()
 
 void TfrmAidOverView::ShowRows(const RecordRows &articles)
 {
-    Recordset sorted = articles;
-    sorted.SetSort(order + ", DataRowID, SortOrder");
-    std::vector<AidListRow> rows = FromRows<AidListRow>(sorted);
+    std::vector<AidListRow> rows = FromRows<AidListRow>(articles);
     for (size_t i = 1; i < rows.size(); ++i)
         rows[i].isFirst = rows[i].id != rows[i - 1].id;
     Rows->Load(std::move(rows));

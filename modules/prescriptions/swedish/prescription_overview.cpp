@@ -23,8 +23,7 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
     std::vector<Row> rows;
     for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries))
         rows.push_back(RowOf(entry, MedicationModule::KindOf(entry)));
-    auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
-    lines.SetSort(order + ", DataRowID DESC, SortOrder");
+    const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
     const auto packages = FromRows<PrescPackage>(packageRows);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);

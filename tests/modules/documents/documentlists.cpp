@@ -61,6 +61,20 @@ class TestDocumentLists : public QObject {
 private slots:
     void initTestCase() { RegisterModuleDataClass<TZVDocumentData>(); }
 
+    // A letter of the emergency room has a time, and one of this casebook none.
+    void whatWasWrittenLastOnADayStandsFirst()
+    {
+        Desk desk;
+        const char *const ofDay = "UPDATE DataRowVersion SET DataDate = '2024-06-12T' || ?, UseTime = ?, Created = '2024-06-12T15:00:00.000' "
+                                  "WHERE DataRowID IN (SELECT DataRowID FROM Document WHERE DocName = ?)";
+        desk.clinic.Run(ofDay, {"09:00:00.000", true, "Akutbrev"});
+        desk.clinic.Run(ofDay, {"00:00:00.000", false, "Bilder"});
+        for (const char *const order : {"rdoDescending", "rdoAscending"}) {
+            QVERIFY(Trigger(*desk.list, order));
+            QCOMPARE(desk.Row("Bilder").GetIndex() < desk.Row("Akutbrev").GetIndex(), order == QString("rdoDescending"));
+        }
+    }
+
     void viewsAndFilters()
     {
         Desk desk;
