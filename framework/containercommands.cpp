@@ -241,8 +241,9 @@ int TZVFramesetContainer::AbortMacro()
 QString TZVFramesetContainer::GetLayoutCommand(bool startList, bool all) const
 {
     const auto counts = [&](const TZVFrame *frame) {
-        const TViewState state = TZVOpenModuleCommand(frame->commandText).param.GetViewState();
-        return !frame->commandText.isEmpty() && (all || (startList ? state != vsNew : state != vsView && state != vsEdit));
+        const TZVModuleParamCommand param = TZVOpenModuleCommand(frame->commandText).param;
+        const TViewState state = param.GetViewState();
+        return !frame->commandText.isEmpty() && (all || (startList ? state != vsNew : state != vsView && state != vsEdit && !param.GetDataRowID()));
     };
     QStringList pages;
     int active = 0;

@@ -286,11 +286,11 @@ private slots:
     {
         auto *const container = all_->Add(ckCaseBook);
         all_->Show(container);
-        for (const char *command : {"miLab;mcNew;vsNew:-1:", "miLab;mcOverView;-1:vsEdit", "miWarning;mcEdit;vsEdit:7:"})
+        for (const char *command : {"miLab;mcNew;vsNew:-1:", "miLab;mcOverView;-1:vsEdit", "miWarning;mcEdit;vsEdit:7:", "miWarning;mcNew;vsNew:7:copy"})
             container->ExecuteCommand(command);
         QCOMPARE(container->GetLayoutCommand(true, false), "miLab;mcOverView;-1:vsEdit#miWarning;mcEdit;vsEdit:7:#Tab;1a");
         QCOMPARE(container->GetLayoutCommand(false, false), "miLab;mcNew;vsNew:-1:#miLab;mcOverView;-1:vsEdit#Tab;1a");
-        QCOMPARE(container->GetLayoutCommand(false, true), "miLab;mcNew;vsNew:-1:#miLab;mcOverView;-1:vsEdit#miWarning;mcEdit;vsEdit:7:#Tab;2a");
+        QCOMPARE(container->GetLayoutCommand(false, true), "miLab;mcNew;vsNew:-1:#miLab;mcOverView;-1:vsEdit#miWarning;mcEdit;vsEdit:7:#miWarning;mcNew;vsNew:7:copy#Tab;3a");
     }
 
     // What is typed there could never be saved.
