@@ -89,6 +89,7 @@ TZVDropDownMonthCalendar::TZVDropDownMonthCalendar(QWidget *parent)
     form_->SetContents(calendar_);
     setMinimumWidth(sizeHint().width());                // the first half of a date is another month
     setText(DateToDisplayString(false, date_));
+    setAcceptDrops(false);                              // a date that is dragged here would be gone from its note
     on(button_, &QAction::triggered, this, [this] {
         if (!form_->WasLeft())                          // the same click has closed the calendar
             DropDown();

@@ -115,6 +115,14 @@ void PlainMemo::insertFromMimeData(const QMimeData *data)
     QPlainTextEdit::insertFromMimeData(&plain);
 }
 
+// What is dragged into another field stays where it was: Qt would take it out of the note, also when it is only searched for.
+void PlainMemo::dropEvent(QDropEvent *e)
+{
+    QPlainTextEdit::dropEvent(e);
+    if (e->source() != viewport())
+        e->setDropAction(Qt::CopyAction);
+}
+
 void PlainLine::Paste(const QMimeData *copied)
 {
     if (!copied)
@@ -166,9 +174,9 @@ void PlainLine::dropEvent(QDropEvent *e)
 {
     QDragLeaveEvent leave;
     dragLeaveEvent(&leave);                 // the caret stands at the place already
-    const QString before = text();
     Paste(e->mimeData());
-    e->setAccepted(text() != before);       // a field for numbers takes no words
+    e->setDropAction(Qt::CopyAction);
+    e->accept();
 }
 
 void AllowTyping(QComboBox *choice)

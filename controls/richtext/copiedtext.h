@@ -26,6 +26,7 @@ public:
 
 protected:
     void insertFromMimeData(const QMimeData *data) override;
+    void dropEvent(QDropEvent *e) override;
 };
 
 class PlainLine : public QLineEdit {

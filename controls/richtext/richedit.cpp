@@ -503,6 +503,8 @@ void TZVRichViewEdit::contextMenuEvent(QContextMenuEvent *e)
 void TZVRichViewEdit::dropEvent(QDropEvent *e)
 {
     guarded(this, [&] { Update([&] { TRichView::dropEvent(e); }); });
+    if (e->source() != viewport())
+        e->setDropAction(Qt::CopyAction);
 }
 
 void TZVRichViewEdit::paintEvent(QPaintEvent *e)

@@ -1,7 +1,7 @@
 #include "controls/layout.h"
 #include "controls/richtext/columns.h"
 #include "controls/richtext/copiedtext.h"
-#include "controls/richtext/richview.h"
+#include "controls/richtext/richedit.h"
 #include "tests/support/run/run.h"
 
 class TestRichDocument : public QObject {
@@ -282,14 +282,16 @@ private slots:
         line->undo();
         line->undo();
         QCOMPARE(line->text(), "Nu: ");
-        const auto isDropped = [&] {
-            QDragEnterEvent enter({}, Qt::MoveAction, QApplication::clipboard()->mimeData(), {}, {});
-            QDropEvent drop({}, Qt::MoveAction, QApplication::clipboard()->mimeData(), {}, {});
-            QApplication::sendEvent(line.get(), &enter);
-            QApplication::sendEvent(line.get(), &drop);
-            return drop.isAccepted();
-        };
-        QVERIFY(isDropped() && line->text().contains("[crossed out: 5 mg]"));
+        TZVRichViewEdit note;
+        for (QWidget *const field : std::initializer_list<QWidget *>{line.get(), memo->viewport(), note.viewport()}) {
+            QDragEnterEvent enter({}, Qt::CopyAction | Qt::MoveAction, QApplication::clipboard()->mimeData(), {}, Qt::ShiftModifier);
+            QDropEvent drop({}, Qt::CopyAction | Qt::MoveAction, QApplication::clipboard()->mimeData(), {}, Qt::ShiftModifier);
+            QApplication::sendEvent(field, &enter);
+            QApplication::sendEvent(field, &drop);
+            QVERIFY(drop.isAccepted());
+            QCOMPARE(drop.dropAction(), Qt::CopyAction);            // it stays in the record from which it was dragged
+        }
+        QVERIFY(line->text().contains("[crossed out: 5 mg]"));
         QComboBox dosage;
         AllowTyping(&dosage);
         QTest::keySequence(&dosage, QKeySequence::Paste);
