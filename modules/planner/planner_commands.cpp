@@ -74,6 +74,15 @@ void TZVplannerData::OpenEditor(QObject *sender, TModuleClass kind, const Exchan
     ExecuteCommand(sender, InMyWork(*this, TZVOpenModuleCommand(miPlanner, kind, param), closeFirst));
 }
 
+// They can be about others than the patient of the casebook in front, as what an outside program sends.
+void TZVplannerData::OpenInMyWork(const TZVOpenModuleCommand &command)
+{
+    TZVModuleParamCmdExchange param(command.param.GetText());
+    if (param.params.GetValue("EditType") == "ePlannerItem" && !param.GetExchangeDocument())
+        param.SetExchangeXML(GetParty()->WriteExchangeParty());
+    ExecuteCommand(InMyWork(*this, TZVOpenModuleCommand(miPlanner, command.GetFrameKind(), param)));
+}
+
 void TZVplannerData::NewAppointment(TSPBasePlanner *planner)
 {
     if (!HasUsableUnit()) {

@@ -165,6 +165,7 @@ private:
     void BuildStoredViewMenu();
     void SendToPlanner();
     void OpenEditor(QObject *sender, TModuleClass kind, const Exchange &document, const TZVParamList &more, bool closeFirst = false);
+    void OpenInMyWork(const TZVOpenModuleCommand &command);
     void MarkNotified(const Recordset &printed, Recordset patients, const Exchange &document);
     void NewWithDataReceived(TModuleID sender, const QString &text);
     void StringReceived(TModuleID sender, const QString &text);

@@ -44,6 +44,8 @@ QWidget *TZVplannerData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
     }
     case mcNew:
     case mcEdit:
+        if (!IsMyWork())
+            return OpenInMyWork(command), nullptr;
         if (params.GetValue("EditType") == "eWaitingItem")
             return new TfrmPlanerWaitEdit(parent);
         if (params.GetValue("EditType") == "ePlannerItem")

@@ -72,10 +72,22 @@ private slots:
         TZVFrame *const opened = client->GetActiveContainer()->GetActiveFrame();
         QVERIFY(opened);
         QCOMPARE(opened->windowTitle(), frame);
+        const bool namesPatient = command.contains("PatID") || command.contains("<Patient>");          // who need not be the one in front
+        QCOMPARE(bool(opened->GetParty()->GetPatient()), !namesPatient);
         if (const QWidget *const shown = field.isEmpty() ? nullptr : opened->findChild<QWidget *>(field))
             QCOMPARE(shown->property(shown->inherits("QComboBox") ? "currentText" : "plainText").toString(), value);
         else
             QVERIFY(field.isEmpty());
+    }
+
+    void anAppointmentForNobodyIsForThePatientInFront()
+    {
+        MainWindow client;
+        const Answers told{mrOk};           // his time is taken
+        client.Open("Journal:7:516#miPlanner;mcNew;vsNew:-1:EditType|ePlannerItem");
+        const auto *const patients = client->GetActiveContainer()->GetActiveFrame()->findChild<QListWidget *>("lbPatients");
+        QCOMPARE(patients->count(), 1);
+        QCOMPARE(patients->item(0)->text(), "Persson, Karl");
     }
 };
 

@@ -186,7 +186,6 @@ private slots:
             std::function<bool(TZVFrame &)> write;
             int most;
         } kinds[] = {
-            {TZVOpenModuleCommand(miPlanner, mcNew, appointment).GetText(), [](TZVFrame &editor) { return Type(editor, "MemoWhy", "Rethosta"); }, 62},
             {"miLab;mcNew;vsNew:-1:", [](TZVFrame &order) {
                  order.findChild<TZVTreeList *>("dbgAnalysis")->SetSelectedRow(0);
                  return Trigger(order, "btnAddAna") && Trigger(order, "cbSend");
@@ -198,10 +197,12 @@ private slots:
                  });
                  return Prescribe(form, "penprov") && Type(PageInFront(form), "edtDosage", "2x4");
              }, 112},
+            {TZVOpenModuleCommand(miPlanner, mcNew, appointment).GetText(), [](TZVFrame &editor) { return Type(editor, "MemoWhy", "Rethosta"); }, 62},
         };
         for (const auto &[command, write, most] : kinds) {
             container.ExecuteCommand(command);
-            TZVFrame &editor = *container.GetActiveFrame();
+            QTest::qWait(50);           // an appointment is written in "My work"
+            TZVFrame &editor = *client->GetActiveContainer()->GetActiveFrame();
             QVERIFY2(write(editor), qPrintable(command));
             const qint64 before = statementsRun;
             QVERIFY2(editor.Save(), qPrintable(command));

@@ -3,7 +3,6 @@
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/userrights.h"
-#include "framework/macrocommand.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannersource.h"
@@ -113,13 +112,4 @@ QString IDInNotice(const QString &text)
 void WriteFlag(const TZVCustomSettings &settings, const QString &name, bool on)
 {
     settings.WriteString(name, on ? "-1" : "0");
-}
-
-QString EditPlaceInMyWork(const QString &place, bool closeFirst)
-{
-    TZVMacroCommand step({}, TZVOpenModuleCommand(editPlaceCommand.Text(miPlanner, mcEdit, vsEdit, place)));
-    step.journal.SetJournalTypeID(myWork);
-    step.journal.SetPatientID({});
-    step.SetCloseFirst(closeFirst);
-    return step.GetText();
 }

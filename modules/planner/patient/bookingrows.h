@@ -55,4 +55,3 @@ void WriteFlag(const TZVCustomSettings &settings, const QString &name, bool on);
 
 inline const RowCommand viewAppointmentCommand{"TmAppointmentID", "ViewType|vPlannerItem"};
 inline const RowCommand viewPlaceCommand{"TmWaitingID", "ViewType|vWaitingItem"}, editPlaceCommand{"TmWaitingID", "EditType|eWaitingItem"};
-QString EditPlaceInMyWork(const QString &place, bool closeFirst);       // the command: a place may be about several patients

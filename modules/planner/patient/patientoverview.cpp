@@ -179,7 +179,7 @@ void TfrmplannerPatientOverview::Edit()
 {
     const auto item = List->GetSelectedItem();
     if (item.isWaiting)
-        ExecuteCommand(EditPlaceInMyWork(item.id, false));
+        ExecuteCommand(editPlaceCommand.Text(GetModuleID(), mcEdit, vsEdit, item.id));
     else if (!item.id.isEmpty())
         Module().EditAppointment(this, item.id);
 }

@@ -27,11 +27,6 @@ void TfrmPlannerWaitingView::UpdateButtons()
     SetCanCopyLink(editable);
 }
 
-void TfrmPlannerWaitingView::Edit()
-{
-    ExecuteCommand(EditPlaceInMyWork(key.Text(), true));
-}
-
 void TfrmPlannerWaitingView::Call()
 {
     const bool called = CallPlace(Module(), key.Text(), shown_.Int("TmWItemVersion"));

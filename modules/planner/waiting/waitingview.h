@@ -16,7 +16,6 @@ public:
 private:
     Recordset ShowRow(int version) override;
     void UpdateButtons() override;
-    void Edit() override;
     void Call();
 
     Recordset shown_;
