@@ -274,8 +274,8 @@ void TfrmEcClaimBasisView::ExportClaimBasisToXML(QString fileName)
     if (basis_ < 1 && !Confirm(tr("Export to XML"), tr("This claim basis has not been created yet, so the next one will have the same claims again.\r\n\r\n"
                                                        "Do you want to export it anyway?"), mbNo))
         return;
-    if (fileName.isEmpty()) {
-        QFileDialog dialog(this, {}, {}, "*.xml (*.xml)");
+    if (fileName.isEmpty() || QFile::exists(fileName)) {        // the basis of another agreement may still wait there to be sent
+        QFileDialog dialog(this, {}, fileName, "*.xml (*.xml)");
         dialog.setAcceptMode(QFileDialog::AcceptSave);
         dialog.setDefaultSuffix("xml");
         if (!dialog.exec())

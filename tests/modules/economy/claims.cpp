@@ -1,3 +1,4 @@
+#include "core/base/savefile.h"
 #include "modules/economy/claims/claim_view.h"
 #include "modules/economy/claims/claimdiagnose.h"
 #include "modules/economy/claims/claimgrid.h"
@@ -238,6 +239,23 @@ private slots:
         for (const char *const text : {"# 10001", "Region Norr", "Retroactive cancellation Claim 2,"})
             QVERIFY2(karin.printer.words.contains(text), qPrintable(karin.printer.words + answers.texts.join('|')));
         QVERIFY(karin.Contents(folder.filePath("basis.xml")).contains("<Fee>-100</Fee><Claim>-500</Claim><Units>0</Units>"));
+    }
+
+    void theFileOfAnotherBasisIsNotReplacedUnasked()
+    {
+        ClaimDesk karin;
+        const QTemporaryDir folder;
+        const QString usual = folder.filePath("basis.xml"), chosen = folder.filePath("norr.xml");
+        SaveFile(usual, "Region Syd");
+        karin.Set("DiagnosisRequiredLevel", "0", 2);
+        karin.Set("ExportEcClaimBasisToDefaultXML", "true", 2);
+        karin.Set("EcClaimBasisDefaultXMLPath", usual, 2);
+        const Answers answers{mrYes, mrYes};
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        karin.Expect({[&](QWidget &dialog) { qobject_cast<QFileDialog *>(&dialog) ? ChooseFile(dialog, chosen) : karin.OK(dialog); }, karin.OK});
+        QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
+        QCOMPARE(karin.Contents(usual), "Region Syd");
+        QVERIFY2(karin.Contents(chosen).contains("Region Norr"), qPrintable(answers.texts.join('|')));
     }
 
     void anAgreementThatHasEndedStillClaimsItsLastVisits()
