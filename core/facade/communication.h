@@ -33,7 +33,7 @@ public:
     virtual void ReturnMessage(const Ticket &ticket, DataRowID row) = 0;
     virtual void AddInMessageLog(const Ticket &ticket, int message, const QString &code, const QString &text) = 0;
     // MsgOutID, Created, CreatedBy, MsgType, ToAddressID, AckRecv, AppAckRecv, AddressName, AppAckWanted, AppAckError, Canceled;
-    // DataRowID and Version of the record that it tells; PatientName
+    // DataRowID and Version of the record that it tells; PatientID
     virtual Recordset GetOutbox(const Ticket &ticket, DateTime from, DateTime to) = 0;
     // MsgOutID, MsgID, MsgType, Created, CreatedBy, AckRecv, AppAckRecv, AppAckWanted, AppAckError, AppAckID, Msg; [outLog]; [events]. Logged as read.
     virtual std::array<Recordset, 3> GetOutMessage(const Ticket &ticket, int message) = 0;

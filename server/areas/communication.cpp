@@ -175,8 +175,7 @@ public:
         Call call(store, ticket, miCommunication);
         return store.Read("SELECT m.MsgOutID, m.Created, m.CreatedBy, m.MsgType, m.ToAddressID, m.AckRecv, m.AppAckRecv, m.AddressName, m.AppAckWanted, "
                           "m.AppAckError, CASE WHEN m.Canceled = 1 AND m.FileID IS NULL THEN 1 ELSE 0 END AS Canceled:bool, s.DataRowID, s.Version, "
-                          "p.Name AS PatientName FROM MessageOut m LEFT JOIN SentVersion s ON s.MsgOutID = m.MsgOutID "
-                          "LEFT JOIN Patient p ON p.PatientID = m.PatientID WHERE m.UnitID = ? AND m.Created >= ? AND m.Created < ? "
+                          "m.PatientID FROM MessageOut m LEFT JOIN SentVersion s ON s.MsgOutID = m.MsgOutID WHERE m.UnitID = ? AND m.Created >= ? AND m.Created < ? "
                           "ORDER BY m.Created, m.MsgOutID", {call.unit, from.Day(), to.Day().AddDays(1)});
     }
     Recordset GetOutboxSummary(const Ticket &ticket) override

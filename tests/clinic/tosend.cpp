@@ -344,7 +344,7 @@ private slots:
             outbox.TreeList->SetSelectedRow(1);
             const Answers answers{mrYes};
             QVERIFY(Trigger(outbox, "ToolButtonCancel") && !desk.network.Waiting());
-            QCOMPARE(answers.texts.sliced(1), QStringList({QString("Ozols, Jānis:\r\n") + told + "\r\nIf the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"
+            QCOMPARE(answers.texts.sliced(1), QStringList({QString("R000517 Ozols, Jānis, 1975-04-02, Male:\r\n") + told + "\r\nIf the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"
                                                                                "No valid prescription of Kardprov 25 mg in the present dosage is known."}));
         }
     }

@@ -1,6 +1,7 @@
 #include "modules/communication/messages/communication_outbox.h"
 #include "controls/sethead.h"
 #include "core/base/momenttext.h"
+#include "core/session/likeness.h"
 #include "frames/drugnews.h"
 #include "framework/captions.h"
 
@@ -90,7 +91,8 @@ void TfrmCommunicationOutbox::UpdateButtons()
 void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
 {
     const QString question = cancel ? tr("Cancel selected message?") : tr("Restore selected message?");
-    if (!Confirm((question + "\r\n\r\n" + message.patientName).trimmed(), {}, mbYes | mbNo))            // no column has him
+    const QString patient = message.patient ? DescribePerson(FrameData()->LoadPerson(message.patient)) : QString();         // no column has him
+    if (!Confirm((question + "\r\n\r\n" + patient).trimmed(), {}, mbYes | mbNo))
         return;
     UserDataID sender;
     ChangeRows([&] { cancel ? Ask(&ICommunication::CancelOutMessage, message.id) : void(sender = Ask(&ICommunication::RestoreOutMessage, message.id)); });
@@ -114,7 +116,7 @@ void TfrmCommunicationOutbox::Change(const OutboxMessage &message, bool cancel)
     if (now == all.end() || now->fetched.IsEmpty())
         news.AddUnsent(GetSent(message.record, message.version));
     if (const QString rest = news.Text(); !rest.isEmpty())
-        told << message.patientName + ':' << rest;
+        told << patient + ':' << rest;
     if (!told.isEmpty())
         MessageDlgDefault(told.join("\r\n"), mtWarning, mbOK);
 }

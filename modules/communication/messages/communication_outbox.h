@@ -7,7 +7,8 @@ struct OutboxMessage {
     DateTime created, fetched, answered;
     UserDataID createdBy;
     AddressID address;
-    QString type, addressName, patientName;
+    PatientID patient;
+    QString type, addressName;
     bool wantsReceipt = false, failed = false, canceled = false;
     DataRowID record;                   // that it tells, in this version
     int version = 0;
@@ -18,7 +19,7 @@ struct OutboxMessage {
         return std::tuple{Field{"MsgOutID", &M::id}, Field{"Created", &M::created}, Field{"CreatedBy", &M::createdBy}, Field{"MsgType", &M::type},
                           Field{"ToAddressID", &M::address}, Field{"AddressName", &M::addressName}, Field{"AckRecv", &M::fetched},
                           Field{"AppAckRecv", &M::answered}, Field{"AppAckWanted", &M::wantsReceipt}, Field{"AppAckError", &M::failed},
-                          Field{"Canceled", &M::canceled}, Field{"DataRowID", &M::record}, Field{"Version", &M::version}, Field{"PatientName", &M::patientName}};
+                          Field{"Canceled", &M::canceled}, Field{"DataRowID", &M::record}, Field{"Version", &M::version}, Field{"PatientID", &M::patient}};
     }
 };
 

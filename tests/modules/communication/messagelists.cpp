@@ -200,7 +200,7 @@ private slots:
         QCOMPARE(list(), "Not sent|Smyth|Waiting for receipt|West Lab|Sent|City Clinic");
         Answers answers{mrYes, mrYes, mrYes};
         QVERIFY(!Trigger(outbox, "ToolButtonRestore") && Trigger(outbox, "ToolButtonCancel"));
-        QVERIFY2(answers.texts.first().contains("Nilsson, Maria") && answers.texts.first().endsWith("Smyth"), qPrintable(answers.texts.first()));
+        QVERIFY2(answers.texts.first().contains("T066 Nilsson, Maria") && answers.texts.first().endsWith("Smyth"), qPrintable(answers.texts.first()));
         QCOMPARE(list(), "Waiting for receipt|West Lab|Sent|City Clinic|Canceled|Smyth");
         QCOMPARE(outbox.TreeList->GetSelectedRow(), 5);         // the next command must not meet another message
         QVERIFY(Trigger(outbox, "ToolButtonRestore"));
