@@ -7,6 +7,7 @@
 #include "core/facade/frameset.h"
 #include "core/facade/journalexport.h"
 #include "core/session/framedata.h"
+#include "core/session/likeness.h"
 #include "core/session/userrights.h"
 #include "frames/addresses/addressformlist.h"
 #include "frames/casebookprintout.h"
@@ -301,13 +302,13 @@ void TZVExport::SendCaseBook()
         // The receiver files the copy by code number. A child without one would leave here and arrive nowhere, so the user is asked.
         if (const TZVPerson person = FrameData()->LoadPerson(patient.patientID); person.codeNumberType != "C"
             && MessageDlgHelp(tr("%1 has no patient ID, and a clinic files the casebooks that it receives by it.\nDo you want "
-                                 "to send this one all the same?").arg(person.name),
+                                 "to send this one all the same?").arg(DescribePerson(person)),
                               mtWarning, mbYes | mbNo, {}, mbNo) != mrYes)
             return;
         TModalResult withPrivate = mrNo;
         if (const int count = CoJournalExport::CreateRemote(host)->CountPrivateEntries(ticket, GetCaseBookID(), patient.patientID, GetModuleList()))
             withPrivate = MessageDlgHelp(tr("Private entries in the casebook of %1: %2.\nDo you want to send them too?")
-                                             .arg(FrameData()->LoadPatient(patient.patientID).name, QString::number(count)),
+                                             .arg(DescribePerson(FrameData()->LoadPerson(patient.patientID)), QString::number(count)),
                                          mtConfirmation, mbYes | mbNo | mbCancel, {}, mbNo);
         if (withPrivate == mrCancel)
             return;

@@ -10,6 +10,7 @@
 #include "core/facade/journalexport.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
+#include "core/session/likeness.h"
 #include "frames/selectcasebook.h"
 #include "framework/captions.h"
 #include "framework/errors.h"
@@ -164,7 +165,7 @@ bool CaseBookPrintout::Run(const Order &order) const
         if (!count)
             continue;
         const QString question = tr("Private entries in the casebook of %1: %2.\nDo you want to print them too?");
-        const TModalResult answer = MessageDlgHelp(question.arg(session.LoadPerson(patient).name, QString::number(count)), mtConfirmation,
+        const TModalResult answer = MessageDlgHelp(question.arg(DescribePerson(session.LoadPerson(patient)), QString::number(count)), mtConfirmation,
                                                    mbYes | mbNo | mbCancel, {}, mbNo);
         if (answer == mrCancel)
             return false;

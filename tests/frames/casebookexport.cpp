@@ -102,7 +102,7 @@ private slots:
         const Answers answers{mrYes, mrNo, mrCancel};
         desk.Export('P', {{.patientID = PatientID(4711)}, {.patientID = PatientID(512)}, {.patientID = PatientID(513)}}, "BVC Norr",
                     [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); });
-        QCOMPARE(answers.texts.value(1), "Private entries in the casebook of Ek, Lisa: 2.\nDo you want to send them too?");
+        QCOMPARE(answers.texts.value(1), "Private entries in the casebook of 20221120-T022 Ek, Lisa, 2022-11-20, Female: 2.\nDo you want to send them too?");
         QCOMPARE(desk.school->sentPrivate, (QList{true, false}));
     }
 
@@ -206,7 +206,7 @@ private slots:
         const Answers no{mrNo};
         QCOMPARE(desk.Export('C', {{PatientID(512), lisa}}, "BVC Norr",
                              [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); }), mrCancel);
-        QVERIFY(no.texts.value(0).startsWith("Ek, Lisa has no patient ID") && ends().startsWith('|'));
+        QVERIFY(no.texts.value(0).contains("Ek, Lisa, 2022-11-20, Female has no patient ID") && ends().startsWith('|'));
     }
 };
 

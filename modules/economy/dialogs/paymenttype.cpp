@@ -85,7 +85,7 @@ void TFormPaymentType::Setup(const TArticleArray &articles, int partyKind, bool 
 
     if (partyKind == ppOther && !session.Company().addressID && OnGetCompany)
         OnGetCompany();
-    findChild<QLabel *>("LabelPatient")->setText(session.payment.patientName);      // the dialog covers his card
+    findChild<QLabel *>("LabelPatient")->setText(session.payment.patientName + "  " + session.payment.personalId);      // the dialog covers his card
     LabelPayingParty->setText(session.Company().addressID ? session.Company().name : QString());
     LabelRelative->setText(session.payment.relative.id > 0 ? session.payment.relative.name : QString());
     RadioButtonRelative->setEnabled(hasPatient_);

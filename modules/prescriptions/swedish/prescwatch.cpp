@@ -3,6 +3,7 @@
 #include "core/base/readingorder.h"
 #include "core/facade/errors.h"
 #include "core/facade/prescriptions/prescsvwatch.h"
+#include "core/session/likeness.h"
 #include "frames/casebookcommands.h"
 #include "modules/prescriptions/common.h"
 #include "modules/record/previews.h"
@@ -226,7 +227,7 @@ void TfrmPrescWatchOverView::Ready()
             if (head.Bool("Deleted") || head.Int("Version") != waiting.version
                 || (isDrug && TextOf(Ask(&IPrescSVWatch::GetStoppedDrugs, waiting.id)) != waiting.notes)) {
                 MessageDlgDefault(tr("The prescription for %1 is no longer as the list had it. Tell the pharmacy what has changed.")
-                                      .arg(FrameData()->LoadPatient(waiting.patient).name), mtWarning, mbOK);
+                                      .arg(DescribePerson(FrameData()->LoadPerson(waiting.patient))), mtWarning, mbOK);
                 continue;
             }
             Ask(isDrug ? &IPrescSVWatch::SetPrescriptionReady : &IPrescSVWatch::SetAidPrescriptionReady, waiting.id);

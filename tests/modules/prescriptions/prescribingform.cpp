@@ -1993,7 +1993,7 @@ private slots:
         calls->TreeList->SetSelectedRow(2);
         answers.texts.clear();
         QVERIFY(Trigger(*calls, "btnEdit"));
-        QVERIFY2(answers.texts.join('|').contains("is no longer as the list had it."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.join('|').contains(QRegularExpression("for \\d+-T\\d+ .* is no longer as the list had it")), qPrintable(answers.texts.join('|')));
     }
 
     // The doctor was asked when he wrote it, and the allergy has come since.
