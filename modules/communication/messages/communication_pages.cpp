@@ -180,14 +180,16 @@ void MessageLogList::ShowLog(Recordset entries, const std::function<QStringList(
     FitColumns();
 }
 
-bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &)> &store)
+bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &)> &store, const QString &whose)
 {
     TZVStoredPosForm dialog(owner, "frmComments");
     dialog.setWindowTitle(caption);
     dialog.helpContext = HelpContext(112001);
     auto *const memComments = ui::MakeField<QPlainTextEdit>("memComments");
     memComments->setPlainText(comment);
-    dialog.setLayout(ui::column(memComments, dialog.ButtonRow()));
+    QLabel *const lblWhose = TextLabel("lblWhose", whose);
+    lblWhose->setHidden(whose.isEmpty());
+    dialog.setLayout(ui::column(lblWhose, memComments, dialog.ButtonRow()));
     if (!dialog.PositionRestored())
         dialog.resize(420, 240);
     return StoreFrom(dialog, [&] { store(ui::FieldText(memComments)); });
@@ -215,12 +217,11 @@ bool RejectMessage(QWidget *owner, int message, const QString &comment)
 {
     bool isTold = false;
     const auto reject = [&](const QString &reason) { isTold = TZVCommunicationData::SetInMessageStatus(message, msRejected, reason); };
-    if (!StoreComment(owner, MessagePages::tr("Reject message"), comment, reject))
-        return false;
-    if (isTold)
-        return true;
     const auto root = GetZRKMessage(LoadXMLText(std::get<2>(Ask(&ICommunication::GetInMessageInfo, message))));
-    if (!QStringList{"ZRKReceipt", "ZRKAddress"}.contains(root.Envelope().Message().Type()))        // these are about no patient
+    // In the inbox two results of one laboratory and day differ by the time alone.
+    if (!StoreComment(owner, MessagePages::tr("Reject message"), comment, reject, WhoseIs(root).join('\n')))
+        return false;
+    if (!isTold && !QStringList{"ZRKReceipt", "ZRKAddress"}.contains(root.Envelope().Message().Type()))        // these are about no patient
         TellRejected(WhoseIs(root), false);
     return true;
 }

@@ -44,7 +44,8 @@ public:
 };
 
 // A dialog for a comment, which is stored when it closes. False when the user gives up.
-bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &comment)> &store);
+bool StoreComment(QWidget *owner, const QString &caption, const QString &comment, const std::function<void(const QString &comment)> &store,
+                  const QString &whose = {});
 
 QStringList WhoseIs(const ZRKMessage::TXMLZRKMessage &root);            // its patient and its sender
 // Nobody else will see it any more, so whoever has rejected it has to know what is missing and whom to call.

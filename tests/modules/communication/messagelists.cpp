@@ -47,8 +47,14 @@ private slots:
         QCOMPARE(senders().mid(3), QStringList({"North Lab", "City Clinic", "Fjällmottagningen", "City Clinic"}));
 
         const Answers answers;
-        AnswerDialog([](QWidget &dialog) { Type(dialog, "memComments", "Fel enhet"), Trigger(dialog, "btnOK"); });
+        QString told;
+        AnswerDialog([&](QWidget &dialog) {
+            for (const QLabel *const label : dialog.findChildren<QLabel *>())
+                told += label->text();
+            Type(dialog, "memComments", "Fel enhet"), Trigger(dialog, "btnOK");
+        });
         QVERIFY(Trigger(inbox, "btnReject"));
+        QCOMPARE(told, "Patient: 19510630T055 Persson, Karl\nFrom: West Lab");
         QVERIFY(!senders().contains("West Lab"));
         QVERIFY(Trigger(inbox, "chkShowRejected") && Trigger(inbox, "btnUpdate"));
         TZVTreeListRow &rejected = *inbox.TreeList->GetRow(1);
