@@ -59,8 +59,15 @@ void MedicationChart::Draw(std::vector<PrescEntry> entries, const GraphSettings 
         if (end < start)
             continue;
         const int kind = (isCurrent ? 0 : 3) + (entry.whenNecessary ? 1 : entry.endDate.isValid() ? 2 : 0);
-        bars_.push_back({QRect(X(start), RowTop(int(names_.indexOf(entry.name))) + 1, X(end) - X(start) + 3, barHeight),
-                         settings.*GraphSettings::Colors()[kind], isCurrent && goesOn, Hint(entry)});
+        QRect place(X(start), RowTop(int(names_.indexOf(entry.name))) + 1, X(end) - X(start) + 3, barHeight);
+        // A depot tablet and a tablet when necessary can have one name, and who sees one bar takes them for one drug.
+        const auto isHidden = [&](const Bar &bar) {
+            return isCurrent && bar.isCurrent && bar.place.adjusted(0, 0, -3, 0).intersects(place.adjusted(0, 0, -3, 0));
+        };
+        for (qsizetype row = names_.indexOf(entry.name); std::ranges::any_of(bars_, isHidden); place.translate(0, rowHeight))
+            if (names_.value(++row) != entry.name)
+                names_.insert(row, entry.name);
+        bars_.push_back({place, settings.*GraphSettings::Colors()[kind], isCurrent && goesOn, isCurrent, Hint(entry)});
     }
     SetRanges();
     horizontalScrollBar()->setValue(horizontalScrollBar()->maximum());

@@ -12,7 +12,7 @@ struct GraphRules {
     bool hasSettingsButton = true;
 };
 
-// A row for each drug, a bar for each prescription. Names and months stay in view while the bars scroll.
+// A row for each drug, a bar for each prescription. Those of one name share a row unless they are taken at the same time. Names and months stay in view while the bars scroll.
 class MedicationChart : public QAbstractScrollArea {
     Q_OBJECT
 
@@ -21,6 +21,7 @@ public:
         QRect place;                        // on the whole drawing
         QColor color;
         bool arrow = false;                 // it goes on beyond what is drawn
+        bool isCurrent = false;
         QString hint;
     };
 

@@ -200,6 +200,20 @@ private slots:
         QVERIFY(desk.Open<TfrmPrescOverView>("miPresc;mcOverView;-1:Graph"));
         QCOMPARE(desk.Open<TfrmPrescGraphView>("miPresc;mcOverView;vsView:-1:graph"), graph);
     }
+
+    void inTheGraphNoDrugHidesAnotherOfItsName()
+    {
+        CaseBooks desk;
+        desk.Show(514);
+        for (const auto &[name, from, to] : {std::tuple{"Morfinprov", -9, 0}, {"Morfinprov", -5, 0}, {"Penprov", -9, 5}, {"Penprov", 5, 9}})
+            desk.clinic.Add(rcPresc, {{"Name", name}, {"StartDate", QVariant::fromValue(Today().AddDays(from))},
+                                      {"EndDate", to ? QVariant::fromValue(Today().AddDays(to)) : QVariant()}}, 514);
+        QStringList rows;
+        for (const MedicationChart::Bar &bar : desk.Open<TfrmPrescGraphView>("miPresc;mcOverView;-1:graph")->findChild<MedicationChart *>()->Bars())
+            rows << QString::number(bar.place.top() / 18);
+        rows.sort();
+        QCOMPARE(rows.join(' '), "0 1 2 2");
+    }
 };
 
 TEST_CLASS(TestPrescIntReading)
