@@ -170,8 +170,9 @@ public:
     {
         Call call(store, ticket, miCasePlan);
         const Cases cases = Cases::OfUnit(call, unit);
-        return Alphabetical(store.Read(QString("SELECT n.UserID, n.Name") + withProviders + " JOIN UserAccount u ON u.UserID = d.UserID "
-                                       "JOIN UserData n ON n.UserDataID = u.UserDataID" + cases.where + " GROUP BY n.UserID, n.Name", cases.values), "Name");
+        return Alphabetical(store.Read(QString("SELECT n.UserID, n.Name, n.Initial, n.Title") + withProviders + " JOIN UserAccount u ON u.UserID = d.UserID "
+                                       "JOIN UserData n ON n.UserDataID = u.UserDataID" + cases.where + " GROUP BY n.UserID, n.Name, n.Initial, n.Title", cases.values), "Name",
+                            {"Initial", "Title"});
     }
 
     Recordset GetPatientCaseCounts(const Ticket &ticket, PatientID patient, CaseBookID caseBook) override

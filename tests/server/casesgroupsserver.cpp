@@ -92,6 +92,8 @@ private slots:
 
         QCOMPARE(Texts(c.cases->GetUnitCaseCounts(c.anna, north), {"Name", "NrOfCase"}), "Ortopedi 1|Rehabilitering 2");
         QCOMPARE(Texts(c.cases->GetCareProviders(c.anna, north), {"Name"}), "Anna Berg|Bo Strand");
+        c.Run("UPDATE UserData SET Name = 'Bo Strand' WHERE UserID = 12");
+        QCOMPARE(Texts(c.cases->GetCareProviders(c.anna, north), {"Name"}), "Bo Strand, AB, Läkare|Bo Strand, BS, Sjuksköterska");
         QCOMPARE(Texts(c.cases->GetUnitCasesOfCareProvider(c.anna, north, 0, UserID(13)), {"Name", "Careliable"}), "Axel Bo Strand ");
         c.Run("UPDATE UnitJournalType SET AccessType = 0 WHERE UnitID = 3 AND JournalTypeID = 10");
         QCOMPARE(Texts(c.cases->GetUnitCases(c.anna, north, 0), {"Name"}), "Knäbesvär|Axel");
