@@ -17,6 +17,7 @@ TZVDocLinc::TZVDocLinc(QWidget *owner, DataRowID parent, const QString &parentCa
     cxTLAllDoc->setObjectName("cxTLAllDoc");
     cxTLAllDoc->AddColumn(tr("Date"), 107);
     cxTLAllDoc->AddColumn(tr("Name"), 120).SetAutoWidth(true);
+    cxTLAllDoc->AddColumn(tr("Address"), 120).SetAutoWidth(true);       // a day can bring two answers of one name
     cxTLAllDoc->SubTreeList->SetSortByHeader(false);
     QLabel *const caption = title(parentCaption);
     caption->setObjectName("lblParentDoc");
@@ -38,10 +39,11 @@ void TZVDocLinc::AddGroup(const QString &caption)
     cxTLAllDoc->AddRow(0, true, caption)->SetRowKind(rkGroup);
 }
 
-void TZVDocLinc::AddDocument(DataRowID id, const QString &date, const QString &name)
+void TZVDocLinc::AddDocument(DataRowID id, const QString &date, const QString &name, const QString &address)
 {
     TZVTreeListRow *const row = cxTLAllDoc->AddRow(1, false, date);
     row->GetCell(1)->SetText(name);
+    row->GetCell(2)->SetText(address);
     row->SetTag(id.value);
     if (row->GetParent()->GetChildCount() == 1)
         cxTLAllDoc->ExpandRows();

@@ -14,7 +14,7 @@ public:
 
     // What can be chosen: documents stand below the group that was added last.
     void AddGroup(const QString &caption);
-    void AddDocument(DataRowID id, const QString &date, const QString &name);
+    void AddDocument(DataRowID id, const QString &date, const QString &name, const QString &address);
 
 private:
     DataRowID Chosen() const;

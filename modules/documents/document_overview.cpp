@@ -432,7 +432,7 @@ void TfrmDocumentOverView::Link()
         if (const ListedDocument *const document = RecordOf(row); !document)
             dialog.AddGroup(row->GetText(0));
         else if (!row->GetTag())
-            dialog.AddDocument(document->id, DateOf(*document), row->GetText(NameColumn()));
+            dialog.AddDocument(document->id, DateOf(*document), row->GetText(NameColumn()), row->GetText(colAddress));
     dialog.ShowModal();
     Refresh();
 }

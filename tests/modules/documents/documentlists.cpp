@@ -193,16 +193,19 @@ private slots:
     {
         Desk desk;
         Answers answers{mrOk, mrOk, mrCancel};
-        AnswerDialog([](QWidget &dialog) {
+        QStringList addresses;
+        AnswerDialog([&](QWidget &dialog) {
             auto *const all = dialog.findChild<TZVTreeList *>("cxTLAllDoc");
             for (const char *name : {"Remiss", "Fråga om EKG", "   Svar om EKG", "Bilder"}) {
                 all->SetSelectedRow(all->FindRow(1, name));
+                addresses << all->GetFocusedRow()->GetText(2);
                 Trigger(dialog, "btnAdd");
             }
             Trigger(dialog, "btnClose");
         });
         desk.Choose("Remiss");
         QVERIFY(Trigger(*desk.list, "btnLincDoc"));
+        QCOMPARE(addresses.value(1), "From: City Clinic, Jane Smyth");
         QCOMPARE(answers.texts, QStringList({"You cannot link the document to itself!", "This document is the parentdocument to other documents!",
                                              "This document is already attached to another parentdocument. Do you want to continue?"}));
         QVERIFY(desk.Texts().join('|').contains("|   Svar om EKG|Akutbrev|Remisser|Remiss|   Bilder|"));
