@@ -19,13 +19,14 @@ TZVDocLinc::TZVDocLinc(QWidget *owner, DataRowID parent, const QString &parentCa
     cxTLAllDoc->AddColumn(tr("Name"), 120).SetAutoWidth(true);
     cxTLAllDoc->AddColumn(tr("Address"), 120).SetAutoWidth(true);       // a day can bring two answers of one name
     cxTLAllDoc->SubTreeList->SetSortByHeader(false);
+    cxTLAllDoc->setMinimumWidth(420);           // the address is seen at once
     QLabel *const caption = title(parentCaption);
     caption->setObjectName("lblParentDoc");
     caption->setTextFormat(Qt::PlainText);
     setLayout(column(caption,
                      row(above(tr("&Linked documents:"), lbxLincDoc), areas(stretch(), btnAdd, btnRemove, stretch()), above(tr("All &documents:"), cxTLAllDoc)),
                      ButtonRow({.cancelCaption = tr("Close"), .okName = nullptr, .cancelName = "btnClose"})));
-    resize(720, 420);
+    resize(860, 420);
     on(btnAdd, &QPushButton::clicked, this, &TZVDocLinc::Add);
     on(btnRemove, &QPushButton::clicked, this, &TZVDocLinc::Remove);
     on(lbxLincDoc, &QListWidget::itemDoubleClicked, btnRemove, [this] { btnRemove->click(); });
