@@ -181,7 +181,7 @@ void TfrmEcExportFileView::Load()
 
 void TfrmEcExportFileView::SaveAsFile()
 {
-    const QString name = QFileDialog::getSaveFileName(this, {}, {}, {}, nullptr, QFileDialog::DontConfirmOverwrite);
+    const QString name = QFileDialog::getSaveFileName(this);
     if (name.isEmpty())
         return;
     QString text;
