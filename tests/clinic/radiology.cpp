@@ -10,6 +10,7 @@
 #include "modules/record/radiologynews.h"
 #include "modules/record/sending.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -459,6 +460,17 @@ private slots:
         QVERIFY(!Trigger(order, "ButtonExamNew"));
         for (const int column : {0, 1, 2})
             QCOMPARE(list.EditCell(list.GetRow(0), column), column == 2);
+    }
+
+    void theSideAtTheEndOfALongNameIsRead()
+    {
+        Desk desk;
+        Answers answers;
+        desk.Replace(wristOrder, ">Handled<", ">Handled och hand i två plan med jämförelse, höger<");
+        TZVTreeList &list = List(desk.Edit<TZVRadiologyOrder1>(wristOrder), "cxTLExam");
+        QVERIFY(list.GetRow(0)->GetText(0).endsWith("höger"));
+        QTRY_VERIFY2(PaintedTexts(*list.SubTreeList->viewport()).texts.join(' ').contains("höger"),
+                     qPrintable(PaintedTexts(*list.SubTreeList->viewport()).texts.join('|')));
     }
 
     void aChangedSideAloneIsStored()

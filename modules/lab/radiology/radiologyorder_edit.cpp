@@ -77,6 +77,7 @@ QWidget *TZVRadiologyOrder1::MakeOrderPage()
     cxTLExam = new TZVTreeList;
     cxTLExam->setObjectName("cxTLExam");
     cxTLExam->SubTreeList->SetSortByHeader(false);
+    cxTLExam->SubTreeList->setUniformRowHeights(false);         // "right" and "left" stand at the end of a long name
     cxTLExam->AddColumn(tr("Name"), 90).SetAutoWidth(true).SetInput(CellInput::Text);
     cxTLExam->AddColumn(tr("Code"), 56).SetInput(CellInput::Text);
     cxTLExam->AddColumn(tr("Location"), 70).SetInput(CellInput::OneOf(LocationTexts()));

@@ -48,6 +48,7 @@ TZVRadiologyResult::TZVRadiologyResult(QWidget *owner, TZVParty *party)
     ShareHeight({cxTLExam}, 6);
     ShareHeight({memMedOpinion}, 3);
     cxTLExam->SubTreeList->SetSortByHeader(false);
+    cxTLExam->SubTreeList->setUniformRowHeights(false);         // or what was seen on the right is written below the left
     cxTLExam->AddColumn(tr("Name"), 160).SetAutoWidth(true);
     cxTLExam->AddColumn(tr("Code"), 70);
     cxTLExam->AddColumn(tr("Location"), 70);
