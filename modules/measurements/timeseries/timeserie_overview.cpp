@@ -101,8 +101,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.isWithdrawn = values.Bool("Withdrawn");
         if (item.isWithdrawn)
             item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
-        if (!item.IsComment())
-            item.specimen = UntoldSpecimen(item.name, values.Text("Specimen"));
+        item.specimen = UntoldSpecimen(item.name, values.Text("Specimen"));
         item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
     }
     return item;
@@ -173,7 +172,7 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     const int mode = cmbColMode->currentIndex();
     const auto columnOf = [mode](const Item &item) { return mode == tscDate ? item.shown.date.Day() : item.shown.date; };
     std::ranges::stable_sort(items, {}, [&](const Item &item) {
-        return std::tuple(columnOf(item), item.moment, item.IsComment(), item.place, item.shown.record);
+        return std::tuple(columnOf(item), item.specimen.toCaseFolded(), item.moment, item.IsComment(), item.place, item.shown.record);
     });
     QHash<int, QSet<QString>> specimensOf;
     for (const Item &item : items) {
@@ -184,7 +183,8 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     }
     const auto areAlike = [&](int row) { return unitsOf[row].size() <= 1 && specimensOf[row].size() <= 1; };
     for (Item &item : items) {
-        item.unit = (item.specimen + ' ' + item.unit).trimmed();        // a narrow cell cuts the end
+        if (!item.IsComment())
+            item.unit = (item.specimen + ' ' + item.unit).trimmed();        // a narrow cell cuts the end
         if (QString &ofAll = table.rows[item.shown.row].unit; areAlike(item.shown.row) && item.unit.size() > ofAll.size())
             ofAll = item.unit;          // "neg" has none
     }
@@ -193,13 +193,17 @@ ValueTable TfrmTimeSerieOverView::BuildTable()
     if (mode != tscAll)
         std::erase_if(items, &Item::IsReplaced);
     for (int i = 0; i < int(items.size()); ++i) {
-        if (!i || mode == tscAll || columnOf(items[i]) != table.columns.back())
+        // "Odling" of the urine must not lie over that of the blood of the same day.
+        const ValueTable::Value *before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
+        const bool isOfOther = before && items[before->source].specimen.compare(items[i].specimen, Qt::CaseInsensitive);
+        if (!i || mode == tscAll || isOfOther || columnOf(items[i]) != table.columns.back()) {
             table.columns.push_back(columnOf(items[i]));
+            before = nullptr;
+        }
         items[i].shown.source = i;
         if (!areAlike(items[i].shown.row))
             items[i].shown.unit = items[i].unit;
         // A sample that could not be analysed, and has only a comment, must not hide the value for which it was taken again.
-        const ValueTable::Value *const before = table.At(items[i].shown.row, int(table.columns.size()) - 1);
         const bool isValue = !items[i].shown.text.isEmpty() || items[i].shown.hasMore || !before || (before->text.isEmpty() && !before->hasMore);
         ValueTable::Value shown = isValue ? items[i].shown : *before;
         shown.hasComment |= items[i].shown.hasComment;          // perhaps that it is withdrawn
