@@ -2,39 +2,7 @@
 #include "controls/layout.h"
 #include "controls/secondclick.h"
 #include "core/session/framedata.h"
-#include "formats/messages/moduledataexchange.h"
 #include "framework/macrocommand.h"
-
-namespace {
-// What was copied last: links or records. What is sent may have no links, and is then not about the patient of records that were copied before.
-QList<TZVDataRowLink> LinksToPaste()
-{
-    QList<TZVDataRowLink> links;
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
-    for (int i = 0; i < copied.Count(); ++i)
-        links << *copied.GetLink(i);
-    if (!links.isEmpty() || !copied.moduleName.isEmpty() || !TZVFrameData::HasExchangeOnClipboard())
-        return links;
-    const auto document = TZVFrameData::GetExchangeFromClipboard();
-    for (const auto row : document.Datarow()) {
-        // a copied case has a patient, and neither record nor casebook
-        const auto number = [&](const char *name) { return row.HasChild(name) ? XMLValue<int>(row.Child(name).NodeText()) : -1; };
-        links << TZVDataRowLink{.caseBookID = CaseBookID(number("JournalID")), .dataRowID = DataRowID(number("RowID")),
-                                .patientID = PatientID(number("PatientID")),
-                                .moduleID = IntToModuleID(number("ModuleID")), .text = row.Caption()};
-    }
-    return links;
-}
-
-bool CanPasteLinks()
-{
-    try {
-        return !LinksToPaste().isEmpty();
-    } catch (const std::exception &) {
-        return false;                   // another program has copied a text in this format
-    }
-}
-}
 
 TfrmAttatchments::TfrmAttatchments(QWidget *parent)
     : QWidget(parent), Tree(new TZVAttatchmentTree), btnOpen_(ui::button("btnOpen", tr("Open"))), btnPaste_(ui::button("btnPaste", tr("Paste"))),
@@ -76,15 +44,20 @@ void TfrmAttatchments::UpdateButtons()
     const bool selected = Tree->GetSelectedIndex() >= 0;
     btnOpen_->setEnabled(selected);
     btnDelete_->setEnabled(selected && !IsReadOnly());
-    btnPaste_->setEnabled(!IsReadOnly() && CanPasteLinks());
+    btnPaste_->setEnabled(!IsReadOnly() && !CopiedLinks().isEmpty());
 }
 
-void TfrmAttatchments::PasteLinks()
+void TfrmAttatchments::btnPasteClick()
+{
+    PasteLinks(CopiedLinks());
+}
+
+void TfrmAttatchments::PasteLinks(const TZVDataRowLinkList &links)
 {
     if (IsReadOnly())
         return;
     bool pasted = false, refused = false;
-    for (const TZVDataRowLink &link : LinksToPaste()) {
+    for (const TZVDataRowLink &link : links) {
         if (!patientID)
             patientID = link.patientID;
         // Only records of this patient are taken, and none without a patient.
@@ -98,12 +71,6 @@ void TfrmAttatchments::PasteLinks()
     UpdateButtons();
     if (pasted)
         emit OnLinksPasted();
-}
-
-bool TfrmAttatchments::WouldRefuseLinks() const
-{
-    const QList<TZVDataRowLink> links = LinksToPaste();
-    return links.isEmpty() || links[0].patientID != patientID;
 }
 
 void TfrmAttatchments::ClearLinks()

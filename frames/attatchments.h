@@ -15,9 +15,8 @@ public:
     void SetReadOnly(bool on);                          // the same
     void UpdateButtons();                               // also when there are other links to paste (TZVFrame::NewLinks)
 
-    void PasteLinks();                                  // what the user has copied; the button does it too
-    void btnPasteClick() { PasteLinks(); }
-    bool WouldRefuseLinks() const;                      // what was copied is about another patient, or about nobody
+    void PasteLinks(const TZVDataRowLinkList &links);
+    void btnPasteClick();                               // what the user has copied
     void ClearLinks();
     bool NextLinkIndex(int &index) const;               // begins with -1; skips casebooks that only hold links; false at the end
 

@@ -6,7 +6,7 @@
 namespace {
 bool AsksForLinks(const TZVModuleParamCommand &command)
 {
-    return command.GetParamText().contains("PasteLink") || command.params.Has("XMLstr");        // copied records
+    return command.GetParamText().contains("PasteLink");
 }
 }
 
@@ -53,7 +53,7 @@ void EditFrame::InitFrame()
         ShowRows();
     }
     if (IsNew() && AsksForLinks(Command())) {
-        PasteLinks();
+        PasteLinks(Command().GetLinks());
         commandText = rowCommand.Text(GetModuleID(), frameKind, vsNew);         // a macro that keeps this page is for other patients
     }
     UpdateButtons();
@@ -108,7 +108,7 @@ bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
 {
     const auto *const attachments = findChild<TfrmAttatchments *>();
     if (attachments && AsksForLinks(command) && GetParty()->GetContainerKind() == ckMyWork
-        && (attachments->patientID ? attachments->WouldRefuseLinks() : HasUnsavedChanges()))
+        && (attachments->patientID ? attachments->patientID != command.GetLinks().GetPatient() : HasUnsavedChanges()))
         return false;
     if (!takesEveryNew || !IsNew() || !rowCommand.IsFor(command) || (command.GetViewState() != vsNew && !AsksForLinks(command))) {
         const bool isShown = EditFrameBase::MatchesCommand(command);
@@ -118,7 +118,7 @@ bool EditFrame::MatchesCommand(const TZVModuleParamCommand &command)
         return false;
     }
     if (AsksForLinks(command))
-        PasteLinks();
+        PasteLinks(command.GetLinks());
     return true;
 }
 

@@ -10,10 +10,11 @@
 template<class R, auto text> class LinkedEdit : public EditOf<R> {
 public:
     void NewLinks() override { frmAttatchments1->UpdateButtons(); }
-    void PasteLinks() override
+    void PasteLinks(const TZVDataRowLinkList &links) override
     {
         if (!this->IsView())
-            PasteLinksWithTexts(*frmAttatchments1, this->bind.template FieldOf<QLineEdit>(&R::subject), this->bind.template FieldOf<QPlainTextEdit>(text));
+            PasteLinksWithTexts(links, *frmAttatchments1, this->bind.template FieldOf<QLineEdit>(&R::subject),
+                                this->bind.template FieldOf<QPlainTextEdit>(text));
     }
 
 protected:

@@ -29,16 +29,15 @@ void WriteStoredLinks(const TfrmAttatchments &frame, Recordset &links)
     }
 }
 
-void PasteLinksWithTexts(TfrmAttatchments &frame, QLineEdit *subject, QPlainTextEdit *text)
+void PasteLinksWithTexts(const TZVDataRowLinkList &links, TfrmAttatchments &frame, QLineEdit *subject, QPlainTextEdit *text)
 {
-    frame.PasteLinks();
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
-    if (copied.Count() && copied.GetLink(0)->patientID && copied.GetLink(0)->patientID != frame.patientID)
+    frame.PasteLinks(links);
+    if (links.GetPatient() && links.GetPatient() != frame.patientID)
         return;
     if (subject->text().isEmpty())
-        subject->setText(copied.subject);
+        subject->setText(links.subject);
     if (text->document()->isEmpty())
-        text->setPlainText(copied.description);
+        text->setPlainText(links.description);
 }
 
 void AddStoredLinks(TZVDataRowLinkList &list, PatientID patient, Recordset links)

@@ -329,6 +329,11 @@ void TZVFramesetContainer::TimerTick()
         std::rethrow_exception(first);
 }
 
+TZVFramesetContainer &ContainerOf(const TZVParty &party)
+{
+    return dynamic_cast<TZVFramesetContainer &>(*party.GetContainer());
+}
+
 void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
 {
     if (flags & nfContainer) {
@@ -340,7 +345,7 @@ void TZVFramesetContainer::OnNotify(int flags, NotifyKind kind, TZVFrame *frame)
             RebuildNavigator();
     }
     if (flags & nfMainWindow && events.notify)
-        events.notify(flags, kind, frame);
+        events.notify(kind);
 }
 
 // Shows or hides what stands outside of the container: its navigator, module bar and menus.

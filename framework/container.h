@@ -7,7 +7,7 @@
 
 // What the container asks of the main window.
 struct ContainerEvents {
-    std::function<void(int flags, NotifyKind kind, TZVFrame *frame)> notify;        // the frame that asked, or none
+    std::function<void(NotifyKind kind)> notify;
     std::function<void(const QString &text)> command;       // opens or closes a casebook; called when the handler that asked has returned
     std::function<void(TModuleID module, const QString &parameters)> showSettings;
     std::function<bool()> isActive;                 // whether this container is the shown one
@@ -96,7 +96,7 @@ public:
     void PasteLinks();
     void TogglePreView();
     void ToggleSlidePanel();
-    void GetDataRowLinks(TZVDataRowLinkList &links, TZVFrame *frame = nullptr);
+    TZVDataRowLinkList GetDataRowLinks() const;                 // to what is selected there
 
     // Leaving and closing
     bool CanChangeContainer();
@@ -165,3 +165,5 @@ private:
     QPointer<TZVFrame> lastOpened_;
     std::optional<QPointer<TZVFrame>> halted_;                  // the macro waits until this frame is closed
 };
+
+TZVFramesetContainer &ContainerOf(const TZVParty &party);

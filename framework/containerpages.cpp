@@ -331,7 +331,7 @@ bool TZVFramesetContainer::CanRefreshPage() const
 void TZVFramesetContainer::PasteLinks()
 {
     if (TZVFrame *const frame = GetActiveFrame())
-        frame->PasteLinks();
+        frame->PasteLinks(CopiedLinks());
 }
 
 void TZVFramesetContainer::TogglePreView()
@@ -346,13 +346,12 @@ void TZVFramesetContainer::ToggleSlidePanel()
         frame->ToggleSlidePanel();
 }
 
-void TZVFramesetContainer::GetDataRowLinks(TZVDataRowLinkList &links, TZVFrame *frame)
+TZVDataRowLinkList TZVFramesetContainer::GetDataRowLinks() const
 {
-    links.Clear();
-    if (!frame)
-        frame = GetActiveFrame();
-    if (!frame)
-        return;
-    frame->GetDataRowLinks(links);
-    links.moduleName = ModuleIDToName(frame->GetModuleID());
+    TZVDataRowLinkList links;
+    if (TZVFrame *const frame = GetActiveFrame()) {
+        frame->GetDataRowLinks(links);
+        links.moduleID = frame->GetModuleID();
+    }
+    return links;
 }

@@ -60,7 +60,7 @@ public:
     virtual void TogglePreView() {}
     virtual void ToggleSlidePanel() {}
     virtual void GetDataRowLinks(TZVDataRowLinkList &links) {}      // adds one for each ticked or selected row
-    virtual void PasteLinks() {}                                    // the session's client links
+    virtual void PasteLinks(const TZVDataRowLinkList &links) {}     // those that were copied, or sent here
 
     // Clipboard. No answer leaves the command as the focused control has it.
     virtual std::optional<bool> CanCopy() { return {}; }

@@ -3,6 +3,7 @@
 #include "core/session/party.h"
 #include "core/session/userrights.h"
 #include "framework/actionscope.h"
+#include "framework/container.h"
 #include "framework/frame.h"
 #include "framework/miniframe.h"
 #include "framework/settingsframe.h"
@@ -103,6 +104,15 @@ void TZVdaModule::ExecuteCommand(QObject *sender, const QString &text)
 void TZVdaModule::OpenFrame(TModuleClass kind, TViewState state, DataRowID id, const QString &parameters)
 {
     ExecuteCommand(this, OpenFrameText(info_.id, kind, state, id, parameters));
+}
+
+QString TZVdaModule::SentLinks() const
+{
+    const auto records = party_->WriteExchangeParty();
+    WriteLinks(records, ContainerOf(*party_).GetDataRowLinks());
+    TZVModuleParamCmdExchange command("PasteLink");
+    command.SetExchangeXML(records);
+    return TZVModuleParamCommand(command.GetText()).GetParamText();
 }
 
 void TZVdaModule::NotifyContainer(int flags, NotifyKind kind)

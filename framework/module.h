@@ -119,6 +119,7 @@ public:
     void ExecuteCommand(const QString &text) { ExecuteCommand(this, text); }
     void OpenFrame(TModuleClass kind, TViewState state = vsNone, DataRowID id = DataRowID(-1), const QString &parameters = {});
     void NotifyContainer(int flags, NotifyKind kind);
+    QString SentLinks() const;                          // "Send to": the parameters of a page that opens with what is selected on the one in front
 
     bool IsActive() const override;                     // activated, and its container is the shown one
 

@@ -61,6 +61,12 @@ ModuleDataExchange::TXMLZRKModuleDataExchange TZVModuleParamCmdExchange::GetExch
     return exchangeXML_.isEmpty() ? ModuleDataExchange::TXMLZRKModuleDataExchange() : GetZRKModuleDataExchange(LoadXMLText(exchangeXML_));
 }
 
+TZVDataRowLinkList TZVModuleParamCommand::GetLinks() const
+{
+    const auto sent = TZVModuleParamCmdExchange(GetText()).GetExchangeDocument();
+    return sent ? ReadLinks(sent) : CopiedLinks();
+}
+
 QString TZVOpenModuleCommand::GetText() const
 {
     return module_ == miNone ? QString() : ModuleIDToName(module_) + ';' + ModuleClassToName(kind_) + ';' + param.GetText();

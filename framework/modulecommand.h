@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/ids.h"
 #include "core/base/moduleid.h"
+#include "core/session/links.h"
 #include "formats/messages/moduledataexchange.h"
 #include "framework/paramlist.h"
 
@@ -18,6 +19,7 @@ public:
     DataRowID GetDataRowID() const { return dataRowID_; }               // -1 for none
     void SetParamText(const QString &text) { params.SetText(text); }
     QString GetParamText() const { return params.GetText(); }
+    TZVDataRowLinkList GetLinks() const;            // those that "Send to" gave along; "PasteLink" alone means what the user copied last
 
     // A text that was read and not changed since comes back as it was: mini frames have a number or a web address there.
     QString GetText() const;

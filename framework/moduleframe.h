@@ -9,7 +9,6 @@ class TZVdaModule;
 enum NotifyFlag { nfContainer = 4, nfMainWindow = 8 };
 enum NotifyKind {
     nkStates = 1,           // print, refresh, split, links
-    nkSystemLinks, nkClientLinks,       // take the frame's links
     nkCaption,              // patient data has changed
     nkNavigator,
     nkMenus,                // the module's menus have changed

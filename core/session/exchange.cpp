@@ -72,8 +72,6 @@ void TZVFrameData::CopyExchangeToClipboard(const ModuleDataExchange::TXMLZRKModu
         data->setImageData(present->imageData());
     data->setData(GetExchangeClipboardFormat(), document.OwnerDocument().XML().toUtf8());
     clipboard->setMimeData(data);
-    if (FrameData())
-        FrameData()->GetDataRowLinks(1)->Clear();       // "Paste" prefers links: those copied before can be another patient's
 }
 
 bool TZVFrameData::HasExchangeOnClipboard()

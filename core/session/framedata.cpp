@@ -297,11 +297,6 @@ void TZVFrameData::ResetWait()
         QGuiApplication::restoreOverrideCursor();
 }
 
-TZVDataRowLinkList *TZVFrameData::GetDataRowLinks(int list)
-{
-    return list == 1 || list == 2 ? &links_[list - 1] : nullptr;
-}
-
 void TZVFrameData::ShowNotification(const QString &text, const QString &command) const
 {
     if (onNotification)

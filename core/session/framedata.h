@@ -1,6 +1,5 @@
 #pragma once
 #include "core/session/container.h"
-#include "core/session/links.h"
 #include "core/session/person.h"
 #include "core/session/settings.h"
 #include "core/session/terms.h"
@@ -84,7 +83,6 @@ public:
     static void EndWait();
     static void ResetWait();                            // after an error nobody has caught
 
-    TZVDataRowLinkList *GetDataRowLinks(int list);      // 1 what the user copied, 2 the system's
     void ShowNotification(const QString &text, const QString &command = {}) const;
 
     // What one module gives another through the clipboard, beside whatever else lies there
@@ -105,7 +103,6 @@ private:
     std::unique_ptr<TZVFramesetColor> colors_;
     std::function<QList<IFramesetContainer *>()> onGetContainers_;
     std::function<int()> onGetActive_, onGetDefault_;
-    TZVDataRowLinkList links_[2];
     std::map<UserDataID, TZVPerson> users_;
     std::map<UserID, UserDataID> newest_;
     std::map<UnitID, TZVUnit> units_;

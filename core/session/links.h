@@ -2,6 +2,8 @@
 #include "core/base/ids.h"
 #include "core/base/moduleid.h"
 
+namespace ModuleDataExchange { class TXMLZRKModuleDataExchange; }
+
 // A record of a casebook that is copied, pasted, sent or attached.
 struct TZVDataRowLink {
     CaseBookID caseBookID{-1};
@@ -16,17 +18,16 @@ struct TZVDataRowLink {
 
 QString GetLinkText(const TZVDataRowLink &link);
 
-class TZVDataRowLinkList {
+class TZVDataRowLinkList : public QList<TZVDataRowLink> {
 public:
     QString subject, description;
-    QString moduleName;                                 // of the data module that filled it
+    TModuleID moduleID = miNone;                        // whose page they come from
 
-    int Count() const { return int(links_.size()); }
-    TZVDataRowLink *GetLink(int index) { return links_.at(size_t(index)).get(); }
-    const TZVDataRowLink *GetLink(int index) const { return links_.at(size_t(index)).get(); }
-    TZVDataRowLink *AddLink();                          // the caller fills it; whoever shows the list reads it later
-    void Clear();                                       // texts too
-
-private:
-    std::vector<std::unique_ptr<TZVDataRowLink>> links_;
+    TZVDataRowLink *AddLink() { return &emplaceBack(); }        // the caller fills it at once
+    PatientID GetPatient() const { return isEmpty() ? PatientID(-1) : first().patientID; }
 };
+
+// Links are copied and sent in the document in which records are.
+void WriteLinks(const ModuleDataExchange::TXMLZRKModuleDataExchange &document, const TZVDataRowLinkList &links);
+TZVDataRowLinkList ReadLinks(const ModuleDataExchange::TXMLZRKModuleDataExchange &document);
+TZVDataRowLinkList CopiedLinks();                       // to the records that the user copied last, or their links

@@ -28,7 +28,7 @@ TZVJournalData::TZVJournalData(QObject *container) : TZVdaModule(container, modu
     viewAction_ = AddAction("act07ViewJournal", "catOverView", tr("Chronological records"), tr("Chronological records overview"),
                             Icon("journal"), [this] { OpenFrame(mcOverView); });
     AddAction("act44SendTo", "catSendTo", tr("Chronological records"), tr("Chronological records filtered overview"), Icon("journal"),
-              [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "Filter"); });
+              [this] { OpenFrame(mcOverView, vsNone, DataRowID(-1), "Filter:" + SentLinks()); });
     MainMenu->mnuVisa->addAction(viewAction_);
 }
 
@@ -39,7 +39,7 @@ QWidget *TZVJournalData::CreateFrame(QWidget *parent, const TZVOpenModuleCommand
     case mcSettings: return new TZVJournalSettingsFrame(parent);
     case mcOverView:
         LoadJournal(false);
-        return new TfrmJournalOverView(parent, *this, command.param.GetParamText() == "Filter");
+        return new TfrmJournalOverView(parent, *this);
     case mcCustom1:
         LoadJournal(false);
         return new TfrmDataRowPrivacyOverView(parent, *this);

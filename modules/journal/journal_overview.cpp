@@ -68,6 +68,11 @@ void LineUp(const RichTable &table, int line, std::initializer_list<int> columns
         }
 }
 
+TZVDataRowLinkList SentHere(const TZVModuleParamCommand &command)
+{
+    return command.params.GetItemValue(0) == "Filter" ? command.GetLinks() : TZVDataRowLinkList();
+}
+
 const QImage &SignPicture(const TZVDataRow &row)
 {
     static std::map<int, QImage> pictures;
@@ -84,11 +89,11 @@ struct TfrmJournalOverView::Build {
     int count = 0;
 };
 
-TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journal, bool datesFromLinks)
+TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journal)
     : TZVSlideFrame(parent), journal_(journal), RVJournal(Named<TRichView>("RVJournal")), Gauge1(Named<QProgressBar>("Gauge1")),
       btnUpdate(ui::button("btnUpdate", tr("&Update"))), from_(Named<TZVDropDownMonthCalendar>("ZVDropDownMonthCalendarFrom")),
       to_(Named<TZVDropDownMonthCalendar>("ZVDropDownMonthCalendarTo")), EditFilterText(Named<QLineEdit>("EditFilterText")),
-      lbModule(Named<QListWidget>("lbModule")), datesFromLinks_(datesFromLinks)
+      lbModule(Named<QListWidget>("lbModule"))
 {
     using namespace ui;
     setWindowTitle(tr("Chronological records"));
@@ -156,7 +161,7 @@ TfrmJournalOverView::TfrmJournalOverView(QWidget *parent, TZVJournalData &journa
         btnUpdate->setEnabled(false);
         RVJournal->setFocus();
     });
-    on(EditFilterText, &QLineEdit::returnPressed, this, &TfrmJournalOverView::StartBuild);
+    on(EditFilterText, &QLineEdit::returnPressed, this, [this] { StartBuild(); });
     on(RVJournal, &TRichView::Jump, this, [this](int tag) { OpenRow(DataRowID(tag)); });
     on(&turns_, &QTimer::timeout, this, &TfrmJournalOverView::GoOn);
 }
@@ -182,15 +187,15 @@ void TfrmJournalOverView::LoadUserSettings(TRegItem *node)
 void TfrmJournalOverView::InitFrame()
 {
     TZVSlideFrame::InitFrame();
-    StartBuild();
+    StartBuild(SentHere(TZVModuleParamCommand(GetCommandParams())));
+    commandText = OpenFrameText(GetModuleID(), mcOverView);         // a macro that keeps this page is for other patients
     RVJournal->setFocus();
 }
 
 bool TfrmJournalOverView::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    datesFromLinks_ = command.GetParamText() == "Filter";
-    if (datesFromLinks_)
-        StartBuild();
+    if (const TZVDataRowLinkList sent = SentHere(command); !sent.isEmpty())
+        StartBuild(sent);
     return true;
 }
 
@@ -308,31 +313,30 @@ TZVJournalEntryIterator TfrmJournalOverView::CreateEntryIterator()
     return {*journal_.rows, byTime, filters};
 }
 
-// The days between which the copied records lie.
-void TfrmJournalOverView::TakeDatesFromLinks()
+// The days between which the records lie.
+void TfrmJournalOverView::TakeDates(const TZVDataRowLinkList &links)
 {
-    const TZVDataRowLinkList &links = *FrameData()->GetDataRowLinks(1);
-    if (!std::exchange(datesFromLinks_, false) || !links.Count())
-        return;
     DateTime first(QDate(9999, 12, 31)), last(QDate(100, 1, 1));
-    for (int i = 0; i < links.Count(); ++i)
-        if (const DataRowPtr row = journal_.rows->FindDataRow(links.GetLink(i)->dataRowID)) {
+    for (const TZVDataRowLink &link : links)
+        if (const DataRowPtr row = journal_.rows->FindDataRow(link.dataRowID)) {
             first = std::min(first, row->dataDate);
             last = std::max(last, row->dataDate);
         }
+    if (first > last)
+        return;                         // none of them stands here
     cbDate->setChecked(true);
     from_->SetDate(first);
     to_->SetDate(last);
 }
 
 // A text that is being written gives way to the new one.
-void TfrmJournalOverView::StartBuild()
+void TfrmJournalOverView::StartBuild(const TZVDataRowLinkList &sent)
 {
     if (!IsInitialised())
         return;
-    ReadAndTell([this] {
+    ReadAndTell([&] {
         journal_.LoadJournal(false);
-        TakeDatesFromLinks();
+        TakeDates(sent);
         build_ = std::make_unique<Build>(Build{CreateEntryIterator()});
     });
     SetCanPrint(false);

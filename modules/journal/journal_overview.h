@@ -14,7 +14,7 @@ class TfrmJournalOverView : public TZVSlideFrame {
     Q_OBJECT
 
 public:
-    TfrmJournalOverView(QWidget *parent, TZVJournalData &journal, bool datesFromLinks);
+    TfrmJournalOverView(QWidget *parent, TZVJournalData &journal);
     ~TfrmJournalOverView() override;
 
     void InitFrame() override;
@@ -35,7 +35,7 @@ public:
 private:
     struct Build;
     TZVJournalEntryIterator CreateEntryIterator();
-    void TakeDatesFromLinks();
+    void TakeDates(const TZVDataRowLinkList &links);
     struct Start {                      // of a record, in the text
         DataRowID row;
         int position;
@@ -43,7 +43,7 @@ private:
     int TopOf(const Start &record) const;       // in the whole text, in pixels
     void KeepPlace();
     void ReturnToPlace(bool isComplete);
-    void StartBuild();
+    void StartBuild(const TZVDataRowLinkList &sent = {});
     void GoOn();
     bool WriteNext();                   // false: the text is complete
     void EndBuild();
@@ -73,7 +73,7 @@ private:
     QListWidget *const lbModule;
     QStringList keywords_;
     QSet<int> compressed_;              // modules whose records show their keyword only
-    bool showAge_ = false, datesFromLinks_, closing_ = false, returnFocus_ = false;
+    bool showAge_ = false, closing_ = false, returnFocus_ = false;
     std::vector<WideTable> wide_;
     std::vector<Start> starts_;
     int place_ = 0;                     // where the user was reading before the text was written anew

@@ -98,9 +98,10 @@ void TZVplannerData::NewAppointment(TSPBasePlanner *planner)
 void TZVplannerData::SendToPlanner()
 {
     const Exchange document = GetParty()->WriteExchangeParty();
-    const auto *const container = dynamic_cast<TZVFramesetContainer *>(GetParty()->GetContainer());
-    if (TZVFrame *const frame = container ? container->GetActiveFrame() : nullptr)
+    const TZVFramesetContainer &container = ContainerOf(*GetParty());
+    if (TZVFrame *const frame = container.GetActiveFrame())
         frame->FillTransferData(document);
+    WriteLinks(document, container.GetDataRowLinks());
     OpenEditor(this, mcNew, document, TZVParamList("PasteLink"));
 }
 

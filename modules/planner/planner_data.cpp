@@ -58,7 +58,7 @@ TZVplannerData::TZVplannerData(QObject *container)
     userActions_ << act0BReception << act0BTemplates << act0BWaitingList;
     const auto offerSendTo = [&](QList<QAction *> &actions, const char *appointment, const char *place) {
         actions << AddAction(appointment, {}, tr("New appointment"), {}, book, [this] { SendToPlanner(); })
-                << AddAction(place, {}, tr("New place on waitinglist"), {}, waiting, [this] { NewWaitingItem("PasteLink"); });
+                << AddAction(place, {}, tr("New place on waitinglist"), {}, waiting, [this] { NewWaitingItem(SentLinks()); });
     };
     offerSendTo(userActions_, "act4CSendTo_Planner", "act4CSendTo_Waiting");
     offerSendTo(caseBookActions_, "act4c_Send_To_Planner", "act4c_Send_To_Waiting");

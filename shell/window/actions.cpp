@@ -238,7 +238,7 @@ void MainActions::UpdateActions()
     enable(shown && active->CanRefreshPage(), {"act03Refresh"});
     enable(frame && frame->CanRefresh(), {"act00Refresh"});
     enable(frame && frame->CanCopyLink(), {"act03CopyLink"});
-    enable(frame && frame->CanPasteLink() && main_.frameData->GetDataRowLinks(1)->Count(), {"act03PasteLink"});
+    enable(frame && frame->CanPasteLink() && !CopiedLinks().isEmpty(), {"act03PasteLink"});
 
     const bool pages = shown && active->PageCount(), split = pages && active->IsSplit(), two = split && active->HasTwoFrames();
     enable(pages, {"act03SplitH", "act03SplitV"});

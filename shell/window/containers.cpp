@@ -80,10 +80,7 @@ TZVFramesetContainer *MainContainers::CreateContainer(std::unique_ptr<TZVParty> 
         self->SetNavigatorFontSize(settings.navigatorFontSize);
         self->SetHideCaptions(main_.fullScreen->IsOn());
         self->events = {
-            .notify = [this](int flags, NotifyKind kind, TZVFrame *frame) {
-                if (flags & nfMainWindow)
-                    OnContainerNotify(kind, frame);
-            },
+            .notify = [this](NotifyKind kind) { OnContainerNotify(kind); },
             .command = [this](const QString &text) { main_.ExecuteCommandText(text); },
             .showSettings = [this](TModuleID module, const QString &parameters) { main_.settings->ShowSettingsDialog(module, parameters); },
             .isActive = [this, self] { return GetActiveContainer() == self; },
@@ -325,15 +322,10 @@ void MainContainers::ToggleWorkspace()
     main_.UpdateActions();
 }
 
-void MainContainers::OnContainerNotify(NotifyKind kind, TZVFrame *frame)
+void MainContainers::OnContainerNotify(NotifyKind kind)
 {
     switch (kind) {
     case nkStates: return main_.UpdateActions();
-    case nkSystemLinks:
-    case nkClientLinks:
-        if (GetActiveContainer())
-            GetActiveContainer()->GetDataRowLinks(*main_.frameData->GetDataRowLinks(kind == nkSystemLinks ? 2 : 1), frame);
-        return;
     case nkCaption: return main_.UpdateCaption();
     case nkNavigator:
         if (GetActiveContainer())

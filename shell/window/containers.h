@@ -46,7 +46,7 @@ public:
 private:
     void FirstActivation(TZVFramesetContainer *container);
     bool CanCloseContainerAt(int index);
-    void OnContainerNotify(NotifyKind kind, TZVFrame *frame);
+    void OnContainerNotify(NotifyKind kind);
     void ShowPatientCount();
     static void CloseDropDowns();
 

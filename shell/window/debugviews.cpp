@@ -105,15 +105,13 @@ QString DebugViews::Container() const
 
 QString DebugViews::Links() const
 {
-    const TZVDataRowLinkList &copied = *main_.frameData->GetDataRowLinks(1), &system = *main_.frameData->GetDataRowLinks(2);
+    const TZVDataRowLinkList copied = CopiedLinks();
     Lines lines;
-    lines("Subject:....", copied.subject)("Description:", copied.description)("DataModuleName:", copied.moduleName).Empty();
-    for (const auto &[list, title] : {std::pair(&copied, "Client Link...."), std::pair(&system, "System Link....")})
-        for (int i = 0; i < list->Count(); ++i) {
-            const TZVDataRowLink &link = *list->GetLink(i);
-            lines(title, QString())("DataRowID:.....", link.dataRowID)("PatientID:.....", link.patientID)("JournalTypeID:.", link.caseBookID)
-                ("ModuleCaption:.", link.moduleCaption)("DataRowCaption:", GetLinkText(link))("ModulID:.......", ModuleIDToName(link.moduleID)).Empty();
-        }
+    lines("Subject:....", copied.subject)("Description:", copied.description)
+        ("DataModuleName:", copied.moduleID == miNone ? QString() : ModuleIDToName(copied.moduleID)).Empty();
+    for (const TZVDataRowLink &link : copied)
+        lines("Client Link....", QString())("DataRowID:.....", link.dataRowID)("PatientID:.....", link.patientID)("JournalTypeID:.", link.caseBookID)
+            ("ModuleCaption:.", link.moduleCaption)("DataRowCaption:", GetLinkText(link))("ModulID:.......", ModuleIDToName(link.moduleID)).Empty();
     return lines.Text();
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 class TfrmMain;
-class TZVDataRowLinkList;
 
 // The menu "Debug", with which support sees what the client knows.
 class DebugViews : public QObject {

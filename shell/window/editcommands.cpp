@@ -143,8 +143,11 @@ void EditCommands::UpdateEditActions()
 
 void EditCommands::CopyLinks()
 {
-    if (TZVFramesetContainer *const active = main_.GetActiveContainer())
-        active->GetDataRowLinks(*main_.frameData->GetDataRowLinks(1));
+    if (const TZVFramesetContainer *const active = main_.GetActiveContainer()) {
+        const auto links = active->GetParty()->WriteExchangeParty();
+        WriteLinks(links, active->GetDataRowLinks());
+        TZVFrameData::CopyExchangeToClipboard(links);
+    }
     main_.UpdateActions();
 }
 
@@ -184,10 +187,7 @@ void EditCommands::FillSendTo()
         entry->setObjectName(action->objectName() + "_SendTo_");
         entry->setToolTip(action->toolTip());
         entry->setEnabled(action->isEnabled() && receiver->ReceiveSendTo(records, action->objectName()));
-        on(entry, &QAction::triggered, action, [this, action] {
-            CopyLinks();
-            action->trigger();
-        });
+        on(entry, &QAction::triggered, action, [action] { action->trigger(); });
     }
 }
 

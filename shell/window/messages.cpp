@@ -38,7 +38,10 @@ bool IsUserChoosing()
 MainMessages::MainMessages(TfrmMain &main) : main_(main)
 {
     on(AppMessages::Instance(), &AppMessages::Received, this, &MainMessages::Receive);
-    on(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &MainMessages::EditStateChanged);
+    on(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, [this] {
+        emit EditStateChanged();
+        PostAppMessage({.number = amLinksChanged});
+    });
     on(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
         if (!now || now->window() != &main_)
             return;

@@ -15,9 +15,11 @@
 #include "modules/communication/sms/sms_overview.h"
 #include "modules/lab/lab_data.h"
 #include "modules/worklists/todo/todo_edit.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/mailing.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
 #include "tests/support/window/mainwindow.h"
 #include "tests/support/run/questions.h"
 
@@ -74,9 +76,6 @@ bool Address(QWidget &editor, const QString &name)
 
 void SendTo(MainWindow &client, const char *action)
 {
-    TZVDataRowLinkList &links = *FrameData()->GetDataRowLinks(1);
-    links.Clear();
-    client->GetActiveContainer()->GetDataRowLinks(links);
     client->GetActiveContainer()->findChild<QAction *>(action)->trigger();
 }
 }
@@ -377,6 +376,7 @@ private slots:
         SendTo(client, "act4CSendToSMS");
         QCOMPARE(TextOf(*Front<TfrmSMSEdit>(client), "EditPhoneNumber"), "070-174 06 43");
 
+        CopyLinks({{.caseBookID = myWork, .patientID = PatientID(516)}}, "Provsvar");
         client.Open("Journal:7:515#");
         auto *const other = Open<TfrmMailEdit>(client, QString(newMail) + "PasteLink");
         QCOMPARE(TextOf(*other, "edtSubject") + TextOf(*other, "memText"), "");
@@ -390,13 +390,7 @@ private slots:
         SendMailAs(client.clinic.Login("bo"), {12});
         auto *const begun = Open<TfrmMailEdit>(client, newMail);
         QVERIFY(Type(*begun, "memText", "Ring Per"));
-        const auto document = NewZRKModuleDataExchange();
-        const auto row = document.Datarow().Add();
-        row.SetRowID(8);
-        row.SetPatientID(516);
-        row.SetJournalID(7);
-        row.SetModuleID(miWarning);
-        TZVFrameData::CopyExchangeToClipboard(document);
+        CopyLinks({{CaseBookID(7), DataRowID(8), PatientID(516), miWarning}});
         Open<TfrmMailOverView>(client, mailbox)->ClipboardPaste();
         QApplication::processEvents();
         QVERIFY(Front<TfrmMailEdit>(client) != begun && !begun->findChild<TfrmAttatchments *>()->patientID);
@@ -412,10 +406,21 @@ private slots:
         QCOMPARE(TextOf(*his, "edtSubject") + TextOf(*task, "edtSubject"), "Provsvar");
         QVERIFY(task != his && !task->findChild<TfrmAttatchments *>()->patientID);
 
-        // A link that was copied later comes before the records on the clipboard.
-        *FrameData()->GetDataRowLinks(1)->AddLink() = {CaseBookID(7), DataRowID(901), PatientID(515), miDocument};
-        Open<TfrmMailOverView>(client, mailbox)->ClipboardPaste();
-        QCOMPARE(Front<TfrmMailEdit>(client)->findChild<TfrmAttatchments *>()->patientID, PatientID(515));
+        // "Paste" gives what was copied last, whatever was sent since.
+        SendMailAs(client.clinic.Login("bo"), {12}, {{"PatientID", 515}, {"Subject", "Om Ture"}});
+        auto *const list = Open<TfrmMailOverView>(client, mailbox);
+        list->Refresh();
+        QTRY_VERIFY(Pick(list->TreeList, "Om Ture"));
+        const auto pasted = [&] {
+            Open<TfrmMailOverView>(client, mailbox)->ClipboardPaste();
+            return Front<TfrmMailEdit>(client)->findChild<TfrmAttatchments *>()->patientID;
+        };
+        SendTo(client, "act4CSendTo_ToDo");
+        QCOMPARE(Front<TfrmToDoEdit>(client)->findChild<TfrmAttatchments *>()->patientID, PatientID(515));
+        QCOMPARE(pasted(), PatientID(516));
+        Open<TfrmMailOverView>(client, mailbox);
+        QVERIFY(Trigger(client.window, "act03CopyLink"));
+        QCOMPARE(pasted(), PatientID(515));
     }
 
     void theTextOfAnSMSIsCountedAndItsPatientLineGuarded()

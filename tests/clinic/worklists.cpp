@@ -17,6 +17,7 @@
 #include "modules/worklists/tracking/docwatch_overview.h"
 #include "server/datarows.h"
 #include "server/server.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/recordlistener.h"
 #include "tests/support/run/run.h"
@@ -127,12 +128,8 @@ private slots:
         client.Open("Journal:7:4711#");
         auto &edit = *Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:");
         QCOMPARE(edit.findChild<TZVDropDownMonthCalendar *>("edtDueDate")->GetDate(), DateTime(QDate(2024, 2, 29)));
-        TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
         const auto send = [&](const QString &subject, DataRowID row, int patient) {
-            copied.Clear();
-            copied.subject = subject;
-            *copied.AddLink() = {.caseBookID = myWork, .patientID = PatientID(patient)};
-            *copied.AddLink() = {CaseBookID(7), row, PatientID(patient), miWarning};
+            CopyLinks({{.caseBookID = myWork, .patientID = PatientID(patient)}, {CaseBookID(7), row, PatientID(patient), miWarning}}, subject);
             QCOMPARE(Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:PasteLink"), &edit);
         };
         const DataRowID own = client.clinic.Add(rcWarning, {{"Text", "Latex"}});
@@ -155,8 +152,7 @@ private slots:
         QVERIFY(Type(*Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:"), "edtSubject", "Ring Maria"));
         QStringList patients;
         for (const int patient : {516, 4711, 516}) {
-            copied.Clear();
-            *copied.AddLink() = {.caseBookID = myWork, .patientID = PatientID(patient)};
+            CopyLinks({{.caseBookID = myWork, .patientID = PatientID(patient)}});
             patients << Open<TfrmToDoEdit>(client, "miToDo;mcEdit;vsNew:-1:PasteLink")->findChild<TZVPatientAddressCard *>()->GetPatientName();
         }
         QCOMPARE(patients, (QStringList{"Persson, Karl", "Holm, Per", "Persson, Karl"}));

@@ -1,7 +1,7 @@
 #include "frames/attatchments.h"
 #include "core/base/guarded.h"
-#include "formats/messages/moduledataexchange.h"
 #include "tests/support/clinic/opencasebook.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
 
@@ -30,9 +30,8 @@ private slots:
         QCOMPARE(Rows(frame), (QList<int>{1, 0}));
         QCOMPARE(pasted, 1);
 
-        book_->session.GetDataRowLinks(1)->Clear();
         Copy({{7, 2, 4711}});
-        frame.PasteLinks();
+        frame.btnPasteClick();
         QCOMPARE(Rows(frame), (QList<int>{1, 0}));
         QCOMPARE(pasted, 1);
     }
@@ -86,7 +85,7 @@ private slots:
         frame.SetReadOnly(true);
         QVERIFY(!Trigger(frame, "btnDelete"));
         Copy({{7, 2, 516}});
-        frame.PasteLinks();
+        frame.btnPasteClick();
         QCOMPARE(Rows(frame), QList<int>{1});
         frame.SetReadOnly(false);
         QVERIFY(Trigger(frame, "btnDelete"));
@@ -99,8 +98,10 @@ private slots:
 private:
     void Copy(std::initializer_list<std::array<int, 3>> links)
     {
+        QList<TZVDataRowLink> copied;
         for (const auto [caseBook, row, patient] : links)
-            *book_->session.GetDataRowLinks(1)->AddLink() = {CaseBookID(caseBook), DataRowID(row), PatientID(patient), miWarning, "Warning", {}};
+            copied << TZVDataRowLink{CaseBookID(caseBook), DataRowID(row), PatientID(patient), miWarning, "Warning", {}};
+        CopyLinks(copied);
     }
     static QList<int> Rows(const TfrmAttatchments &frame)
     {

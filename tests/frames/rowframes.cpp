@@ -135,7 +135,7 @@ public:
         if (plans.tellingFails)
             throw Error("No printer");
     }
-    void PasteLinks() override { ++pasted; }
+    void PasteLinks(const TZVDataRowLinkList &) override { ++pasted; }
     int pasted = 0;
 };
 

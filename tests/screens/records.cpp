@@ -164,13 +164,14 @@ QWidget *Patients(OpenCaseBook &)
     return cards;
 }
 
-QWidget *Attatchments(OpenCaseBook &book)
+QWidget *Attatchments(OpenCaseBook &)
 {
     auto *frame = new TfrmAttatchments;
     frame->patientID = PatientID(516);
+    TZVDataRowLinkList links;
     for (const char *text : {"2024-06-14 Kroniskt förmaksflimmer", "2024-03-11 Diabetes mellitus typ 2 utan komplikationer"})
-        *book.session.GetDataRowLinks(1)->AddLink() = {CaseBookID(7), DataRowID(int(qHash(text)) & 0xffff), PatientID(516), miDiagnose, {}, text};
-    frame->PasteLinks();
+        *links.AddLink() = {CaseBookID(7), DataRowID(int(qHash(text)) & 0xffff), PatientID(516), miDiagnose, {}, text};
+    frame->PasteLinks(links);
     frame->Tree->setCurrentItem(frame->Tree->topLevelItem(0)->child(0));
     return frame;
 }

@@ -35,7 +35,7 @@ public:
     }
     void ClipboardCommand(AppMessageNumber message, QWidget *control) override { heard << message; }
     void GetDataRowLinks(TZVDataRowLinkList &links) override { links.AddLink()->dataRowID = DataRowID(17); }
-    void PasteLinks() override { heard << -1; }
+    void PasteLinks(const TZVDataRowLinkList &links) override { heard << -links[0].dataRowID.value; }
     QMenu *GetPopupMenu(QWidget *) override { return &menu; }
 
     TZVTreeList *const list;
@@ -59,7 +59,7 @@ public:
             auto *const place = static_cast<QWidget *>(player->property("tag").value<QObject *>());
             place->layout()->addWidget(new QLabel(GetParty()->GetPatient().name));
         });
-        AddAction("act44SendToLab", "catNew", "To the lab", {}, {}, [] { sent = FrameData()->GetDataRowLinks(1)->GetLink(0)->dataRowID.value; });
+        AddAction("act44SendToLab", "catNew", "To the lab", {}, {}, [this] { sent = ContainerOf(*GetParty()).GetDataRowLinks()[0].dataRowID.value; });
     }
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &, QObject *) override { return new ListFrameForMenus(parent); }
 
@@ -218,8 +218,9 @@ private slots:
         QCOMPARE(Entries(sendTo), QStringList{"To the lab"});
         sendTo->actions().first()->trigger();
         QCOMPARE(ListModule::sent, 17);
-        QVERIFY(Trigger(client.window, "act03PasteLink"));
-        QCOMPARE(frame->heard, QList<int>{-1});
+        QVERIFY(!Trigger(client.window, "act03PasteLink"));
+        QVERIFY(Trigger(client.window, "act03CopyLink") && Trigger(client.window, "act03PasteLink"));
+        QCOMPARE(frame->heard, QList<int>{-17});
     }
 
     // A button and a key work in the casebook that is shown, and in no other.

@@ -3,6 +3,7 @@
 #include "shell/window/help.h"
 #include "shell/window/tools.h"
 #include "tests/shell/note.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 
@@ -159,9 +160,7 @@ private slots:
     {
         MainWindow client;
         client.Open("Journal:7:4711#");
-        TZVDataRowLink &link = *client->frameData->GetDataRowLinks(1)->AddLink();
-        link.dataRowID = DataRowID(17);
-        link.moduleID = miDiagnose;
+        CopyLinks({{.dataRowID = DataRowID(17), .moduleID = miDiagnose}});
         Answers answers;
         for (const char *const action : {"actDebugContainer", "actDebugLincs", "Action6", "Terminate"})
             QVERIFY2(Trigger(client.window, action), action);

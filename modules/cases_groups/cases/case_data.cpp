@@ -137,7 +137,7 @@ TZVCaseData::TZVCaseData(QObject *container) : TZVdaModule(container, module)
     act0FNewCase = AddAction("act0FNewCase", "catNew", caption, caption, Icon("case", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
     act0FViewCase = AddAction("act0FViewCase", "catOverView", caption, caption, Icon("case"), overview);
     act0BViewCaseOverview = AddAction("act0BViewCaseOverview", "catOverView", caption, {}, Icon("case"), overview);
-    act4CSendTo_Case = AddAction("act4CSendTo_Case", {}, tr("New Case"), {}, Icon("case"), [this] { OpenNewCase("PasteLink"); });
+    act4CSendTo_Case = AddAction("act4CSendTo_Case", {}, tr("New Case"), {}, Icon("case"), [this] { OpenNewCase(SentLinks()); });
     MainMenu->mnuCreate->addAction(act0FNewCase);
     MainMenu->mnuVisa->addAction(act0FViewCase);
 }

@@ -261,10 +261,10 @@ void TfrmCaseEdit::SetPatient(PatientID patient)
     DataChanged();
 }
 
-void TfrmCaseEdit::PasteLinks()
+void TfrmCaseEdit::PasteLinks(const TZVDataRowLinkList &links)
 {
-    EditOf::PasteLinks();
-    frmAttatchments1->PasteLinks();
+    EditOf::PasteLinks(links);
+    frmAttatchments1->PasteLinks(links);
 }
 
 void TfrmCaseEdit::AddCareProvider(const QString &name, UserID user)

@@ -11,7 +11,7 @@ class TfrmCaseEdit : public EditOf<Case> {
 
 public:
     explicit TfrmCaseEdit(QWidget *parent);
-    void PasteLinks() override;
+    void PasteLinks(const TZVDataRowLinkList &links) override;
     void NewLinks() override { UpdateButtons(); }
     void Notify(int message, TModuleID sender, int value) override;
 

@@ -20,7 +20,7 @@ TZVMailData::TZVMailData(QObject *container) : PersonalModule(container, module,
     SetMessageFlags(hfAnyParty);        // the mailbox is the user's, wherever he reads it
     newAction = AddAction("act0FNewMail", "catNew", tr("Message"), tr("New message"), Icon("mail", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
     viewAction = AddAction("act0FViewMail", "catOverView", tr("Messages"), tr("Messages overview"), Icon("mail"), [this] { OpenFrame(mcOverView); });
-    AddAction("act4CSendTo_Mail", {}, tr("New message"), {}, Icon("mail"), [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), "PasteLink"); });
+    AddAction("act4CSendTo_Mail", {}, tr("New message"), {}, Icon("mail"), [this] { OpenFrame(mcNew, vsNew, DataRowID(-1), SentLinks()); });
 }
 
 bool TZVMailData::HasUnreadMail() const

@@ -201,20 +201,13 @@ std::optional<bool> TfrmMailOverView::CanPaste()
 
 bool TfrmMailOverView::ClipboardHasOwnDataRow() const
 {
-    try {
-        return TZVFrameData::HasExchangeOnClipboard() && TZVFrameData::GetExchangeFromClipboard().Datarow().Count();
-    } catch (const Error &) {
-        return false;                   // another program's text under this name
-    }
+    return !CopiedLinks().isEmpty();
 }
 
 void TfrmMailOverView::ClipboardPaste()
 {
-    if (!ClipboardHasOwnDataRow())
-        return;
-    TZVParamList parameters;
-    parameters.Add("XMLstr", TZVFrameData::GetExchangeFromClipboard().OwnerDocument().XML());
-    OpenFrame(mcNew, vsNew, DataRowID(-1), parameters.GetText());
+    if (ClipboardHasOwnDataRow())
+        OpenFrame(mcNew, vsNew, DataRowID(-1), "PasteLink");
 }
 
 void TfrmMailOverView::GetDataRowLinks(TZVDataRowLinkList &links)

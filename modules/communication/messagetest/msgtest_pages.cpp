@@ -12,11 +12,6 @@
 
 using namespace ui;
 
-TZVFramesetContainer &ContainerOf(const TZVParty &party)
-{
-    return dynamic_cast<TZVFramesetContainer &>(*party.GetContainer());
-}
-
 QPushButton *TestButton(const char *name, const QString &caption, std::function<void()> click)
 {
     QPushButton *const made = button(name, caption);

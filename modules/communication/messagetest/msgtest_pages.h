@@ -17,7 +17,6 @@ QWidget *MakeImagesPage(TZVFrame &frame);
 QWidget *MakeModulesPage(TZVFrame &frame);
 
 // What they are made of.
-TZVFramesetContainer &ContainerOf(const TZVParty &party);
 QPushButton *TestButton(const char *name, const QString &caption, std::function<void()> click);
 QLineEdit *TestEdit(const char *name, const QString &text = {}, ui::Wide width = ui::Wide::Choice);
 QCheckBox *TestBox(const char *name, const QString &caption, bool checked = false);

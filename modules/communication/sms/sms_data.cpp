@@ -12,7 +12,7 @@ TZVSMSData::TZVSMSData(QObject *container) : PersonalModule(container, module, n
     SetImage(Icon("sms"));
     newAction = AddAction("act0FNewSMS", "catNew", tr("SMS"), tr("SMS"), Icon("sms", "newoverlay"), [this] { OpenFrame(mcNew, vsNew); });
     viewAction = AddAction("act0FViewSMS", "catOverView", tr("SMS"), tr("SMS"), Icon("sms"), [this] { OpenFrame(mcOverView); });
-    AddAction("act4CSendToSMS", {}, tr("New SMS"), {}, Icon("sms"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), "PasteLink"); });
+    AddAction("act4CSendToSMS", {}, tr("New SMS"), {}, Icon("sms"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), SentLinks()); });
 }
 
 QString TZVSMSData::ReceiverText(const SMSRow &sms)

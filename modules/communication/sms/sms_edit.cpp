@@ -145,11 +145,10 @@ void TfrmSMSEdit::ShowRows()
     line_ = sms.text.startsWith(PatientLine()) ? PatientLine() : sms.text.startsWith(tr("Regarding: ")) ? sms.text.left(sms.text.indexOf(". ") + 2) : QString();
 }
 
-void TfrmSMSEdit::PasteLinks()
+void TfrmSMSEdit::PasteLinks(const TZVDataRowLinkList &links)
 {
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
-    if (Module().IsMyWork() && copied.Count() && !RegardedPatient())
-        ShowPatient(copied.GetLink(0)->patientID);
+    if (Module().IsMyWork() && !links.isEmpty() && !RegardedPatient())
+        ShowPatient(links.GetPatient());
 }
 
 // The patient

@@ -14,7 +14,7 @@ public:
 
     void InitFrame() override;
     bool MatchesCommand(const TZVModuleParamCommand &command) override;
-    void PasteLinks() override;
+    void PasteLinks(const TZVDataRowLinkList &links) override;
 
 protected:
     Recordsets NewRows() override;

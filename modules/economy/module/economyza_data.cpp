@@ -68,12 +68,9 @@ void TZVEconomyZAData::VisualPartyChanged()
 
 void TZVEconomyZAData::SendBill() const
 {
-    const auto *const container = dynamic_cast<const TZVFramesetContainer *>(FrameData()->GetActiveContainer());
-    const TZVDataRowLinkList *const links = FrameData()->GetDataRowLinks(1);
-    if (!container || !container->GetActiveFrame() || !links->Count())
-        return;
-    const TZVDataRowLink &link = *links->GetLink(0);
-    Send(Bill, {QString::number(link.patientID.value), QString::number(ModuleIDToInt(link.moduleID)), QString::number(link.dataRowID.value)});
+    const TZVDataRowLinkList links = ContainerOf(*GetParty()).GetDataRowLinks();
+    if (!links.isEmpty())
+        Send(Bill, {QString::number(links[0].patientID.value), QString::number(ModuleIDToInt(links[0].moduleID)), QString::number(links[0].dataRowID.value)});
 }
 
 QString TZVEconomyZAData::PatientText() const

@@ -286,7 +286,7 @@ void TzvAppointments::Open(const Exchange &document, bool asNew)
         if (!element.AppointmentDetail().Count())
             element.AppointmentDetail().Add();
         // The records that are sent along say whose they are.
-        if (const int patient = ChildNumber(document.Party().Patient(), "ID"); ofParty && !document.Datarow().Count() && patient > 0)
+        if (const int patient = ChildNumber(document.Party().Patient(), "ID"); ofParty && !ReadLinks(document).GetPatient() && patient > 0)
             element.AppointmentDetail().Items(0).Patient().Add().SetID(patient);
         const int unit = ChildNumber(element.Unit(), "ID");
         for (const AppointmentDetail detail : element.AppointmentDetail())

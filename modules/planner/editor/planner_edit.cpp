@@ -185,7 +185,8 @@ QString TfrmplannerEdit::Open()
     const Exchange given = command.GetExchangeDocument(), document = given ? given : GetParty()->WriteExchangeParty();
     requestIdent_ = ChildText(document, "RequestIdent");
     requestModuleID_ = std::max(0, ChildNumber(document, "RequestModuleID"));
-    const bool pastes = !document.HasChild("Appointment") && HasFlag(command.params, "PasteLink");
+    if (!given && HasFlag(command.params, "PasteLink"))
+        WriteLinks(document, CopiedLinks());
     Appointments.Open(document, command.GetViewState() == vsNew);
     const TzvAppointment *const current = Appointments.current;
     const bool isNew = current ? !current->IsStored() : frameKind == mcNew;
@@ -203,9 +204,6 @@ QString TfrmplannerEdit::Open()
     QString warning;
     if (isNew) {
         commandText = OpenFrameText(miPlanner, mcNew, vsNew, DataRowID(-1), "EditType|ePlannerItem");       // a macro that keeps this page is for other patients
-        const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
-        for (int i = 0; pastes && i < copied.Count(); ++i)
-            Appointments.current->AddLink(*copied.GetLink(i));
         FitToTemplate();
         warning = DueWarning(document);
         if (const TzvPlannerResource *const resource = Appointments.currentResource)
@@ -285,8 +283,10 @@ bool TfrmplannerEdit::MatchesCommand(const TZVModuleParamCommand &command)
         });
     if (HasFlag(params, "DragObjectRefID"))
         return false;
-    if (HasFlag(params, "PasteLink"))
-        return PasteCommandLinks();
+    if (HasFlag(params, "PasteLink")) {
+        const Exchange sent = TZVModuleParamCmdExchange(command.GetText()).GetExchangeDocument();
+        return !(sent && sent.HasChild("Appointment")) && PasteCommandLinks(command.GetLinks());        // what asks for a visit goes into no other one
+    }
     if (command.GetViewState() != vsNew || HasUnsavedChanges())
         return false;
 
@@ -311,16 +311,15 @@ bool TfrmplannerEdit::MatchesCommand(const TZVModuleParamCommand &command)
     return true;
 }
 
-bool TfrmplannerEdit::PasteCommandLinks()
+bool TfrmplannerEdit::PasteCommandLinks(const TZVDataRowLinkList &copied)
 {
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
     const QList<BookedPatient> &patients = Appointments.current->patients;
-    const PatientID patient = copied.Count() ? copied.GetLink(0)->patientID : PatientID();
+    const PatientID patient = copied.GetPatient();
     if (!patient || patients.size() > 1 || (patients.isEmpty() ? HasUnsavedChanges() : patients.first().patientID != patient))
         return false;
     for (TzvAppointment *const appointment : Appointments.Checked()) {
-        for (int i = 0; i < copied.Count(); ++i)
-            appointment->AddLink(*copied.GetLink(i));
+        for (const TZVDataRowLink &link : copied)
+            appointment->AddLink(link);
         if (appointment->why.trimmed().isEmpty())
             appointment->why = copied.description;
     }

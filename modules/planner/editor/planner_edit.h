@@ -35,7 +35,7 @@ private:
     void Warn(const QString &warning);
     void FitToTemplate();
     QString DueWarning(const Exchange &document) const;
-    bool PasteCommandLinks();
+    bool PasteCommandLinks(const TZVDataRowLinkList &copied);
     void ReleaseTime();
     bool ConfirmPlace();                            // on the waiting list, where the request came from there
     void Announce();

@@ -262,14 +262,13 @@ void TfrmPlanerWaitEdit::NewLinks()
     frmAttatchments1->UpdateButtons();
 }
 
-void TfrmPlanerWaitEdit::PasteLinks()
+void TfrmPlanerWaitEdit::PasteLinks(const TZVDataRowLinkList &links)
 {
-    frmAttatchments1->PasteLinks();
+    frmAttatchments1->PasteLinks(links);
     // Not when the links were refused: their text is about another patient.
-    const TZVDataRowLinkList &copied = *FrameData()->GetDataRowLinks(1);
     auto *const cause = bind.FieldOf<QPlainTextEdit>(&P::why);
-    if (cause->toPlainText().isEmpty() && (!copied.Count() || copied.GetLink(0)->patientID == frmAttatchments1->patientID))
-        cause->setPlainText(copied.description);
+    if (cause->toPlainText().isEmpty() && (links.isEmpty() || links.GetPatient() == frmAttatchments1->patientID))
+        cause->setPlainText(links.description);
 }
 
 void TfrmPlanerWaitEdit::UpdateButtons()
@@ -300,7 +299,7 @@ bool TfrmPlanerWaitEdit::MatchesCommand(const TZVModuleParamCommand &command)
     if (patient)
         AddPatient(patient);
     if (hasLinks)
-        PasteLinks();
+        PasteLinks(command.GetLinks());
     return true;
 }
 

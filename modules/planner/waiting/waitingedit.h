@@ -32,7 +32,7 @@ public:
     void LoadLocalSettings(TRegItem *settings) override;
     void SaveLocalSettings(TRegItem *settings) override;
     void NewLinks() override;
-    void PasteLinks() override;
+    void PasteLinks(const TZVDataRowLinkList &links) override;
 
 private:
     void FillChoices() override;

@@ -15,7 +15,7 @@ TZVToDoData::TZVToDoData(QObject *container) : PersonalModule(container, module,
     SetImage(Icon("todo"));
     newAction = AddAction("act0FNewToDo", "catNew", tr("To do"), tr("New to do"), Icon("todo", "newoverlay"), [this] { OpenFrame(mcEdit, vsNew); });
     viewAction = AddAction("act0FViewToDo", "catOverView", tr("To do"), tr("To do overview"), Icon("todo"), [this] { OpenFrame(mcOverView); });
-    AddAction("act4CSendTo_ToDo", {}, tr("New to do"), {}, Icon("todo"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), "PasteLink"); });
+    AddAction("act4CSendTo_ToDo", {}, tr("New to do"), {}, Icon("todo"), [this] { OpenFrame(mcEdit, vsNew, DataRowID(-1), SentLinks()); });
 }
 
 bool TZVToDoData::HasToDos() const

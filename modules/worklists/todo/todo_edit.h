@@ -14,9 +14,9 @@ public:
 
     void Print() override { Module().PrintToDo("ToDo_Card1", false, rows.first()); }
     void PrivateUpdate(int) override { FillChoices(); }
-    void PasteLinks() override
+    void PasteLinks(const TZVDataRowLinkList &links) override
     {
-        OfModule::PasteLinks();
+        OfModule::PasteLinks(links);
         DataChanged();
     }
     void GetDataRowLinks(TZVDataRowLinkList &links) override;

@@ -5,6 +5,7 @@
 #include "core/bus/registration.h"
 #include "core/facade/webbrowser.h"
 #include "core/session/ask.h"
+#include "framework/container.h"
 #include "framework/modulesettings.h"
 #include "framework/modulemenus.h"
 #include "modules/worklists/webbrowser/programhost.h"
@@ -114,10 +115,10 @@ void TZVWebBrowserData::OpenFile(const QString &name)
 // One value a line: a line break in a name would begin a value of its own.
 void TZVWebBrowserData::SendToExtModule(int id)
 {
-    const TZVDataRowLinkList &links = *FrameData()->GetDataRowLinks(1);
-    if (!links.Count())
+    const TZVDataRowLinkList links = ContainerOf(*GetParty()).GetDataRowLinks();
+    if (links.isEmpty())
         return;
-    const TZVDataRowLink link = *links.GetLink(0);
+    const TZVDataRowLink &link = links.first();
     const TZVPerson person = FrameData()->LoadPerson(link.patientID);
     QString data;
     for (auto [tag, value] : {std::pair{"P_NAME", person.name}, {"P_BIRTHDATE", DateToDisplayString(false, person.birthDate)},

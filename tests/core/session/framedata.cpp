@@ -153,22 +153,6 @@ private slots:
         QVERIFY(!QGuiApplication::overrideCursor());
         TZVFrameData::EndWait();
     }
-
-    void links()
-    {
-        int posted = 0;
-        connect(AppMessages::Instance(), &AppMessages::Received, this, [&](const AppMessage &m) { posted += m.number == amLinksChanged; });
-        TZVDataRowLink *const link = session_->GetDataRowLinks(1)->AddLink();
-        QCOMPARE(link->dataRowID.value, -1);
-        link->moduleCaption = "Warning";
-        QCOMPARE(GetLinkText(*link), "Warning");
-        link->text = "Penicillin";
-        QCOMPARE(GetLinkText(*session_->GetDataRowLinks(1)->GetLink(0)), "Penicillin");
-        QCOMPARE(session_->GetDataRowLinks(2)->Count(), 0);
-        QVERIFY(!session_->GetDataRowLinks(3));
-        QTRY_COMPARE(posted, 1);
-        disconnect(AppMessages::Instance(), nullptr, this, nullptr);
-    }
 };
 
 TEST_CLASS(TestFrameData)

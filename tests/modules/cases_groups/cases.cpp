@@ -11,6 +11,7 @@
 #include "modules/cases_groups/cases/case_settings.h"
 #include "modules/cases_groups/cases/case_view.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -197,11 +198,8 @@ private slots:
         CaseBooks desk;
         desk.Show(514);
         auto *const overview = desk.Open<TfrmCaseOverView>(overviewCommand);
-        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(3002),
-                                                       .patientID = PatientID(514), .moduleID = miWarning};
-        *FrameData()->GetDataRowLinks(1)->AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = DataRowID(2003),
-                                                       .patientID = PatientID(516), .moduleID = miDiagnose};
-        desk.active->FindModule(miCasePlan)->findChild<QAction *>("act4CSendTo_Case")->trigger();
+        CopyLinks({{CaseBookID(7), DataRowID(3002), PatientID(514), miWarning}, {CaseBookID(7), DataRowID(2003), PatientID(516), miDiagnose}});
+        desk.active->ExecuteCommand("miCasePlan;mcEdit;vsNew:-1:PasteLink");
         TZVFrame *const editor = desk.active->GetActiveFrame();
         QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Trigger(*editor, "btnSave"));
         QTRY_VERIFY(Pick(overview->TreeList, "Ortopedi"));

@@ -12,6 +12,7 @@
 #include "modules/journal/journal_settings.h"
 #include "tests/support/casebooknotes.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
@@ -174,7 +175,7 @@ private slots:
 
         // A "Send to" shows the days of the copied records in the same view.
         QVERIFY(Trigger(*frame, "cbKeywordFilter"));
-        desk.session.GetDataRowLinks(1)->AddLink()->dataRowID = DataRowID(703);
+        CopyLinks({{.dataRowID = DataRowID(703)}});
         QCOMPARE(desk.Open<TfrmJournalOverView>("miJournal;mcOverView;-1:Filter"), frame);
         QVERIFY(Text(*frame).contains("Kontroll") && !Text(*frame).contains("Besök"));
     }

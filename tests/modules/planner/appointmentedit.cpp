@@ -424,9 +424,10 @@ private slots:
         Desk desk;
         const auto sent = desk.work.GetParty()->WriteExchangeParty();
         QVERIFY(TZVplannerData::FillAppointmentTransfer(persInRoom, sent));
-        Answers overlaps{mrOk};
+        Answers overlaps{mrOk, mrOk};
         TfrmplannerEdit *const editor = desk.New(sent, ":PasteLink");
         QCOMPARE(editor->windowTitle(), "New appointment");
+        QVERIFY(desk.New(sent, ":PasteLink") != editor);         // its time and reason would be lost there
         QVERIFY(Type(*editor, "DateTimePicker1", "15:00") && Trigger(*editor, "btnSave"));
         QCOMPARE(Starts(desk.Booked()), (QList{June(18, 15), June(18, 15)}));
         QCOMPARE(GetAppointmentPatientID(desk.Booked().Text("TmItemID")), PatientID(per));
@@ -895,11 +896,12 @@ private slots:
     {
         Desk desk;
         const auto send = [&](int patient) {
-            TZVDataRowLinkList &links = *desk.session.GetDataRowLinks(1);
-            links.Clear();
+            TZVDataRowLinkList links;
             const DataRowID row = desk.clinic.Add(220, {{"Name", "Eksem"}}, patient);
             *links.AddLink() = {.caseBookID = CaseBookID(7), .dataRowID = row, .patientID = PatientID(patient), .moduleID = miHealthIssue};
-            return std::pair{desk.New(desk.work.GetParty()->WriteExchangeParty(), ":PasteLink"), row};
+            const auto sent = desk.work.GetParty()->WriteExchangeParty();
+            WriteLinks(sent, links);
+            return std::pair{desk.New(sent, ":PasteLink"), row};
         };
         SetNow(June(15, 8, 25));
         Answers overlaps{mrOk, mrOk};       // the second editor's, and its reservation

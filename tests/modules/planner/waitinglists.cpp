@@ -6,6 +6,7 @@
 #include "modules/planner/waiting/waitingview.h"
 #include "tests/modules/planner/bookingdesk.h"
 #include "tests/modules/planner/chooseversion.h"
+#include "tests/support/copylinks.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/questions.h"
@@ -199,8 +200,7 @@ private slots:
     {
         Desk desk;
         const auto copy = [&](int patient, int record) {
-            desk.session.GetDataRowLinks(1)->Clear();
-            *desk.session.GetDataRowLinks(1)->AddLink() = {CaseBookID(7), DataRowID(record), PatientID(patient), miWarning};
+            CopyLinks({{CaseBookID(7), DataRowID(record), PatientID(patient), miWarning}});
             return desk.Open<TfrmPlanerWaitEdit>(QString("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7:PatID|%1:PasteLink").arg(patient));
         };
         auto *const editor = copy(per, 801);

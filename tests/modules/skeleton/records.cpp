@@ -463,8 +463,8 @@ private slots:
         QVERIFY(overview->PreView->RichView1->toPlainText().contains("First"));
         TZVDataRowLinkList links;
         overview->GetDataRowLinks(links);
-        QCOMPARE(links.Count(), 1);
-        QCOMPARE(links.GetLink(0)->dataRowID, id);
+        QCOMPARE(links.size(), 1);
+        QCOMPARE(links[0].dataRowID, id);
         overview->CloseFrame();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         overview = desk.Open<TfrmXXXXOverView>(list);
