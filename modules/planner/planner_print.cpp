@@ -1,6 +1,7 @@
 #include "modules/planner/planner_data.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/codenumber.h"
+#include "core/session/likeness.h"
 #include "core/session/registrations.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/data/plannerutils.h"
@@ -42,7 +43,7 @@ bool PrintForEach(TZVReportManager &manager, const QList<PatientID> &patients, c
     });
     QStringList names;
     for (const PatientID patient : patients)
-        names << FrameData()->LoadPerson(patient).name;
+        names << DescribePerson(FrameData()->LoadPerson(patient));
     QLabel receivers(names.join('\n'));         // stands in the print dialog
     manager.SetOwnerFrame(&receivers);
     manager.SetKeepLastReport(true);

@@ -292,7 +292,7 @@ private slots:
         };
         TestPrinter::Confirm();
         QVERIFY(Trigger(*list, "btnCall"));
-        QVERIFY2(told.texts.value(0).contains("Destroy the letters") && told.texts[0].count("Ek, ") == 1, qPrintable(told.texts.join('|')));
+        QVERIFY2(told.texts.value(0).contains("Destroy the letters") && told.texts[0].count("T022 Ek, ") == 1, qPrintable(told.texts.join('|')));
         // Another desk calls the next one at the same time.
         Printers().print = [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
             PlannerRows theirs = GetWaitingItem(desk.clinic.Value("SELECT TmWItemID FROM TmWItemPatient WHERE PatientID = ?", {maria}).toString());
