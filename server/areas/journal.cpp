@@ -209,7 +209,8 @@ public:
     {
         Call call(store, ticket, miJournalAccessLog);
         call.NeedUnit(unit);
-        return store.Read("SELECT l.Created, l.ReportName, l.ReportDefName, p.Name AS PatientName, d.Name AS UserName, u.Name AS UnitName FROM PrintoutLog l "
+        return store.Read("SELECT l.Created, l.ReportName, l.ReportDefName, p.Name || '  ' || COALESCE(p.CodeNumberKey, '') AS PatientName:text275, d.Name AS UserName, "
+                          "u.Name AS UnitName FROM PrintoutLog l "
                           "JOIN UserData d ON d.UserDataID = l.CreatedBy JOIN Unit u ON u.UnitID = l.UnitID LEFT JOIN Patient p ON p.PatientID = l.PatientID "
                           "WHERE l.UnitID = ? AND l.Created >= ? AND l.Created < ? ORDER BY l.Created DESC, l.PrintoutID DESC",
                           {unit, from.Day(), to.Day().AddDays(1)});

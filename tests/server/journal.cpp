@@ -242,7 +242,7 @@ private slots:
         QVERIFY(log->GetUnitAccessLog(anna, per, general).IsEmpty());
         QVERIFY(log->GetImportLog(anna, per, CaseBookID(9)).IsEmpty());
         const DateTime day(QDate(2024, 6, 3), QTime(23, 0));
-        QCOMPARE(log->GetUnitPrintouts(anna, UnitID(3), day, DateTime(QDate(2024, 6, 3))).Text("PatientName"), "Holm, Per");
+        QCOMPARE(log->GetUnitPrintouts(anna, UnitID(3), day, DateTime(QDate(2024, 6, 3))).Text("PatientName"), "Holm, Per  20130512T011");
         QVERIFY(log->GetUnitPrintouts(anna, UnitID(3), day.AddDays(1), day.AddDays(9)).IsEmpty());
         QCOMPARE(ErrorOf([&] { log->GetUnitPrintouts(anna, UnitID(4), day, day); }), 121);
         QCOMPARE(ErrorOf([&] { log->GetAccessLog(anna, CaseBookID(11), per); }), 15);

@@ -162,7 +162,7 @@ private slots:
 
         desk.Show(0, 0);
         auto *const work = desk.Open<TfrmJournalAccessLogOverView>("miJournalAccessLog;mcOverView;-1:");
-        QCOMPARE(Columns(*work->findChild<TZVTreeList *>("DBGrid1"), 0), "2024-06-03 11:15|Journal_List1|Journal|Holm, Per|Anna Berg|Norra enheten");
+        QCOMPARE(Columns(*work->findChild<TZVTreeList *>("DBGrid1"), 0), "2024-06-03 11:15|Journal_List1|Journal|Holm, Per  20130512T011|Anna Berg|Norra enheten");
         QVERIFY(!work->findChild<QWidget *>("rdoAccess") && work->findChild<QWidget *>("ZVDropDownFrom"));
     }
 };
