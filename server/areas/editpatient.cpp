@@ -207,7 +207,7 @@ public:
     Recordset GetUnits(const Ticket &ticket) override
     {
         Call call(store, ticket, 0);
-        return Alphabetical(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name");
+        return Alphabetical(store.Read("SELECT UnitID, Name, Address1, Address2, ZipCode, City FROM Unit WHERE Active = 1"), "Name", {"Address1", "City"});
     }
 
     Recordset GetUnitUsers(const Ticket &ticket, UnitID unit) override

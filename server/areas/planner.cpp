@@ -502,8 +502,8 @@ public:
     Recordset GetUnits(const Ticket &ticket) override
     {
         Call call(store, ticket, miPlanner);
-        return Alphabetical(store.Read("SELECT n.UnitID, n.Name FROM TmUnitUser b JOIN Unit n ON n.UnitID = b.UnitID WHERE b.UserID = ? AND n.Active = 1",
-                                       {call.user}), "Name");
+        return Alphabetical(store.Read("SELECT n.UnitID, n.Name, n.Address1, n.City FROM TmUnitUser b JOIN Unit n ON n.UnitID = b.UnitID WHERE b.UserID = ? AND n.Active = 1",
+                                       {call.user}), "Name", {"Address1", "City"});
     }
     Recordset GetUserInfo(const Ticket &ticket, AnyUserID user) override
     {

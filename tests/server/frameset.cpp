@@ -3,6 +3,7 @@
 #include "core/facade/editpatient.h"
 #include "core/facade/frameset.h"
 #include "core/facade/sessionfacade.h"
+#include "core/facade/planner/tmclient.h"
 #include "core/facade/adminterm.h"
 #include "core/facade/termcache.h"
 #include "core/facade/warning.h"
@@ -63,8 +64,9 @@ private slots:
                  "Bo strand, OS, Läkare, Bo Strand, BS, Sjuksköterska, Maria Falk");
         QCOMPARE(List(CoAddress::CreateRemote("localhost")->GetReceivers(bo, "ZRKPrescriptionDk"), "Name"),
                  "Apoteket Norr, Norra torget 2, Norrstad, Apoteket Norr, Södra torget 9, Söderby");
-        QCOMPARE(List(CoSessionFacade::CreateRemote("localhost")->GetUnits(bo), "Name"),
-                 "Norra enheten, Norra vägen 3, Norrstad, Norra enheten, Södra torget 4, Söderby");
+        for (const Recordset &units : {CoSessionFacade::CreateRemote("localhost")->GetUnits(bo), CoTmClient::CreateRemote("localhost")->GetUnits(bo),
+                                       CoEditPatient::CreateRemote("localhost")->GetUnits(bo)})
+            QCOMPARE(List(units, "Name"), "Norra enheten, Norra vägen 3, Norrstad, Norra enheten, Södra torget 4, Söderby");
     }
     void aClosedCasebookTypeIsNotReadable()
     {

@@ -152,8 +152,8 @@ public:
     }
     Recordset GetEcUnitUnits(const Ticket &ticket, int module) override
     {
-        return Alphabetical(Rows(ticket, "SELECT x.EcUnitID, x.UnitID, n.Name FROM EcUnit e JOIN EcUnitUnit x ON x.EcUnitID = e.EcUnitID "
-                            "JOIN Unit n ON n.UnitID = x.UnitID WHERE e.EcModuleID = ? AND n.Active = 1", {module}), "Name");
+        return Alphabetical(Rows(ticket, "SELECT x.EcUnitID, x.UnitID, n.Name, n.Address1, n.City FROM EcUnit e JOIN EcUnitUnit x ON x.EcUnitID = e.EcUnitID "
+                            "JOIN Unit n ON n.UnitID = x.UnitID WHERE e.EcModuleID = ? AND n.Active = 1", {module}), "Name", {"Address1", "City"});
     }
     Recordset GetPaymentTypes(const Ticket &ticket, int module, bool activeOnly) override
     {
