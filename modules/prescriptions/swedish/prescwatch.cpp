@@ -68,6 +68,7 @@ TfrmPrescWatchOverView::TfrmPrescWatchOverView(QWidget *parent, QWidget *preview
     AddTool("btnView", tr("View"), "view", [this] { View(); }, ttView);
     TreeList->SetOptions(tgoChecked | tgoKeepOpen);
     TreeList->SubTreeList->SetSortByHeader(false);
+    TreeList->SubTreeList->setUniformRowHeights(false);         // "when necessary" stands at the end of a dosage
     TreeList->AddColumn(tr("Date"), 140);
     TreeList->AddColumn(tr("Name"), 180).SetAutoWidth(true);
     TreeList->AddColumn(tr("Dosage"), 80).SetAutoWidth(true);

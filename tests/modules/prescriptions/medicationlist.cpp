@@ -6,6 +6,7 @@
 #include "modules/prescriptions/swedish/prescwatch.h"
 #include "server/datarows.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -586,6 +587,18 @@ private slots:
         desk.clinic.Run("UPDATE Patient SET MasterPatientID = 516 WHERE PatientID = 514");         // who he is was found out later
         list->Refresh();
         QVERIFY2(Listed(*list->TreeList).contains("Persson, Karl"), qPrintable(Listed(*list->TreeList)));
+    }
+
+    void aDosageIsReadOutWhole()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE PrescSVForm SET DeliveryType = 'T', AddressID = 7");
+        for (const char *const table : {"PrescSV", "PrescSVFormLine"})
+            desk.clinic.Run(QString("UPDATE %1 SET ShortDosage = NULL, Dosage = ? WHERE Name = 'Dolprov'").arg(table),
+                            {QString("1 tablett morgon, ").repeated(12) + "when necessary"});
+        desk.Show(0, 0);
+        QWidget *const list = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:")->TreeList->SubTreeList->viewport();
+        QTRY_VERIFY2(PaintedTexts(*list).texts.join(' ').endsWith("when necessary"), qPrintable(PaintedTexts(*list).texts.join('|')));
     }
 
     void aPrescriptionChangedMeanwhileStaysOnTheTelephoneList()
