@@ -201,7 +201,7 @@ bool TfrmEcClaimBasisView::MayLackDiagnoses(DateTime to, const QList<int> &seen)
         if (claim.paid.Day() <= to && !claim.cancelled && seen.contains(claim.trArticleID)) {       // a cancelled one can get none any more
             lacking += claim.diagnoseCode.isEmpty();
             if (claim.diagnosisGone)
-                gone << QString("%1 (%2)").arg(claim.patientName, GetUserName(claim.ownedBy));
+                gone << QString("%1  %2 (%3)").arg(claim.patientName, claim.codeNumber, GetUserName(claim.ownedBy));
         }
     // Whoever changed the casebook may not have been the care provider, who alone can change the claim.
     if (!gone.isEmpty()
@@ -253,7 +253,7 @@ void TfrmEcClaimBasisView::EditDiagnosis()
     TZVCustomSettings userSettings = TZVEconomySettings::Node(session.ecModuleID);
     const QString shortList = userSettings.ReadString("DiagnoseList", {});
     TFormEcSelectDiagnose dialog({.code = diagnosis.Text("DiagnoseCode"), .name = diagnosis.Text("DiagnoseName")});
-    dialog.setWindowTitle(dialog.windowTitle() + " - " + claim->patientName);      // his column may lie beyond the edge of the window
+    dialog.setWindowTitle(dialog.windowTitle() + " - " + claim->patientName + "  " + claim->codeNumber);      // his column may lie beyond the edge of the window
     dialog.SetShortList(shortList);
     if (!StoreFrom(dialog, [&] { SaveClaimDiagnosis(diagnosis, dialog.EditDiagnosisCode->text(), dialog.EditDiagnoseText->text()); }))
         return;

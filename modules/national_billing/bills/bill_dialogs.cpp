@@ -154,7 +154,7 @@ bool TfrmEconomyDkModal_Collective_Bill::Create()
     QStringList incomplete;         // for one refused bill the region sends back all of them
     for (const DkBill &bill : FromRows<DkBill>(TEconomyDk::GetBillList(agreement->id, {}, from, to, bsToBeCollectivelyBilled)))
         if (bill.closed < to.AddDays(1) && (bill.codeNumberType != "C" || bill.patientGroup.isEmpty() || bill.healthInsuranceGroup.isEmpty()))
-            incomplete << bill.name;
+            incomplete << bill.DisplayCodeID() + ' ' + bill.name;
     incomplete.removeDuplicates();
     if (!incomplete.isEmpty()
         && MessageDlgHelp(tr("These patients have no patient ID, no patient group or no health insurance group, so the claim may be refused:\r\n%1\r\n\r\n"

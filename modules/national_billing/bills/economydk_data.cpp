@@ -2,6 +2,7 @@
 #include "controls/fields/choicebox.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "core/session/likeness.h"
 #include "framework/modulemenus.h"
 #include "framework/ofmodule.h"
 #include "framework/settingsframe.h"
@@ -280,7 +281,7 @@ int TZVEconomyDkData::ChoosePatientBill(PatientID patient)
     if (bills.size() < 2)
         return bills.empty() ? newBill : bills.front().id;
     TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills);
-    dialog.setWindowTitle(dialog.windowTitle() + "   " + FrameData()->LoadPerson(patient).name);
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + DescribePerson(FrameData()->LoadPerson(patient)));
     return dialog.ShowModal() == mrOk ? dialog.GetBillID() : noBill;
 }
 

@@ -128,7 +128,7 @@ QStringList TalonReport::CheckProviderCodes(const std::vector<ListedTalon> &talo
         if (!CareProviderUserCodes.contains(talon.ownedBy))
             CareProviderUserCodes[talon.ownedBy] = codeIn(Ask(&IFrameSet::GetUserTermCodes, talon.ownedBy), "ReportUserCodeSys");
         if (talon.sex != "M" && talon.sex != "F")           // numbers of Latvia do not tell it, and the report would say "female"
-            sexless << talon.patientName;
+            sexless << talon.NumberText() + ' ' + talon.patientName;
         else if (CareProviderUserCodes[talon.ownedBy].size() == TTalonReferral::codeLength)
             valid << talon.id;
         else if (const QString name = FrameData()->GetUser(talon.ownedBy).name; !without.contains(name))

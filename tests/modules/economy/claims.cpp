@@ -157,7 +157,7 @@ private slots:
         EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
         QCOMPARE(karin.Cells(frame, {"Dia"}), "No|Yes");
         QVERIFY(Trigger(*frame, "btnCreateClaimBasis"));
-        QVERIFY2(answers.texts.last().contains("\r\n\r\nPersson, Karl (Karin Ek)\r\n\r\n"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("\r\n\r\nPersson, Karl  19510630T055 (Karin Ek)\r\n\r\n"), qPrintable(answers.texts.join('|')));
         QCOMPARE(karin.Count("TrClaimBasis"), 0);
     }
 

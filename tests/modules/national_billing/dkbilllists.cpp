@@ -525,7 +525,7 @@ private slots:
         });
         QCOMPARE(answers.texts.size(), 5);
         QCOMPARE(answers.texts[0], "Selected agreement requires a selected adress!");
-        QVERIFY2(answers.texts[1].endsWith(":\r\nNilsson, Maria\r\n\r\nForm it anyway?"), qPrintable(answers.texts[1]));
+        QVERIFY2(answers.texts[1].endsWith(":\r\n19940107-T066 Nilsson, Maria\r\n\r\nForm it anyway?"), qPrintable(answers.texts[1]));
         QCOMPARE(desk.Count(claimed + " WHERE c.MsgOutID > 2601"), 3);
 
         SetNow(QDate(2024, 12, 30));
@@ -549,11 +549,11 @@ private slots:
             return frame ? frame->GetCommandParams() : QString();
         };
         desk.clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 515");        // they are one person
-        for (const int patient : {per, maria}) {
-            AnswerDialog([&](QWidget &dialog) {
+        for (const auto &[patient, who] : {std::pair(per, "20130512-T011 Holm, Per, 2013-05-12, Male"), {maria, "19940107-T066 Nilsson, Maria, 1994-01-07, Female"}}) {
+            AnswerDialog([&, who](QWidget &dialog) {
                 const QString rows = dialog.windowTitle() + ": " + Shown(dialog, 0);
                 Trigger(dialog, "btnCancel");
-                QCOMPARE(rows, QString("Choose Bill   %1: [New Bill]|").arg(patient == per ? "Holm, Per" : "Nilsson, Maria") + June(13) + '|' + June(12));
+                QCOMPARE(rows, QString("Choose Bill   %1: [New Bill]|").arg(who) + June(13) + '|' + June(12));
             });
             QCOMPARE(handOver(patient), "");
         }
