@@ -2,7 +2,6 @@
 #include "controls/fields/choicebox.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
-#include "core/session/likeness.h"
 #include "framework/modulemenus.h"
 #include "framework/ofmodule.h"
 #include "framework/settingsframe.h"
@@ -281,7 +280,8 @@ int TZVEconomyDkData::ChoosePatientBill(PatientID patient)
     if (bills.size() < 2)
         return bills.empty() ? newBill : bills.front().id;
     TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills);
-    dialog.setWindowTitle(dialog.windowTitle() + "   " + DescribePerson(FrameData()->LoadPerson(patient)));
+    const TZVPerson whose = FrameData()->LoadPerson(patient);
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + whose.name + "  " + whose.GetCodeNumberText());
     return dialog.ShowModal() == mrOk ? dialog.GetBillID() : noBill;
 }
 

@@ -5,7 +5,6 @@
 #include "core/base/readingorder.h"
 #include "core/facade/diagnose.h"
 #include "core/facade/errors.h"
-#include "core/session/likeness.h"
 #include "core/session/registrations.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "modules/national_billing/talon/talon_edit.h"
@@ -237,7 +236,8 @@ void TZVTalonData::DataRowNew(TModuleID sender)
         return;
     const QPointer alive(this);
     TFormTalonPopup dialog(QApplication::activeWindow(), TalonsOf(GetParty()->GetPatient().patientID), DefaultContactType());
-    dialog.setWindowTitle(dialog.windowTitle() + "   " + DescribePerson(GetParty()->GetPatient()));        // another casebook may be in front
+    const TZVPatient &patient = GetParty()->GetPatient();               // another casebook may be in front
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + patient.name + "  " + patient.GetCodeNumberText());
     const TModalResult answer = dialog.ShowModal();
     if (alive && (answer == mrOk || answer == mrYes))
         OpenTalonEditor(dialog.Contact(), answer == mrYes ? dialog.Chosen() : nullptr);

@@ -174,7 +174,7 @@ private slots:
         };
         AnswerDialog(read);
         desk.Show(514, 7, true);
-        QCOMPARE(shown, QStringList({"Warning   19800214-T044 Berg, Anna, 1980-02-14, Female", "Jordnötter", "Penicillin", "Influensavaccin"}));
+        QCOMPARE(shown, QStringList({"Warning   Berg, Anna  19800214-T044", "Jordnötter", "Penicillin", "Influensavaccin"}));
         desk.Show(518, 7, true);                // deceased
         QCOMPARE(shown.size(), 4);
     }

@@ -549,7 +549,7 @@ private slots:
             return frame ? frame->GetCommandParams() : QString();
         };
         desk.clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 515");        // they are one person
-        for (const auto &[patient, who] : {std::pair(per, "20130512-T011 Holm, Per, 2013-05-12, Male"), {maria, "19940107-T066 Nilsson, Maria, 1994-01-07, Female"}}) {
+        for (const auto &[patient, who] : {std::pair(per, "Holm, Per  20130512-T011"), {maria, "Nilsson, Maria  19940107-T066"}}) {
             AnswerDialog([&, who](QWidget &dialog) {
                 const QString rows = dialog.windowTitle() + ": " + Shown(dialog, 0);
                 Trigger(dialog, "btnCancel");

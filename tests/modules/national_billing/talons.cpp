@@ -235,7 +235,7 @@ private slots:
             Trigger(dialog, "btnContinue");
         });
         desk.WriteDiagnosis("R51");
-        QCOMPARE(offered, "Talon   R000517 Ozols, Jānis, 1975-04-02, Male 1 2024-05-06");
+        QCOMPARE(offered, "Talon   Ozols, Jānis  R000517 1 2024-05-06");
         QVERIFY(Trigger(*desk.Editor(), "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
