@@ -157,9 +157,11 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     }
     message.Body().ChildNodes().Append(body);
 
+    Recordset offered = AddressesTaking(store, type, WithoutEID::Listed);       // whoever reads the name may have to call one of two pharmacies that have it
+    const QString receiver = offered.Locate("AddressID", address) ? offered.Text("Name").left(100) : to.Text("Name");
     const int id = store.NextID("MsgOutID");
     store.Insert("MessageOut", {{"MsgOutID", id}, {"MsgID", guid}, {"MsgType", type}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
-                                {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", to.Text("Name")},
+                                {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", receiver},
                                 {"Msg", message.OwnerDocument().XML()}, {"AppAckWanted", receipt.toBool()}});
     store.AfterCommit(SendMessages);
     return id;

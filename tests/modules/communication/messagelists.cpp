@@ -222,6 +222,14 @@ private slots:
         QCOMPARE(MiniHead(desk, "Outbox"), "Not sent 2 (Mine 2)|Oldest: " + DateToDisplayString(false, Today().AddDays(-1)));
     }
 
+    void theOutboxTellsWhichOfTwoReceiversOfOneName()
+    {
+        MessageDesk desk;
+        desk.clinic.Run("UPDATE Address SET Name = 'Smyth' WHERE AddressID = 1");
+        SendLetter(desk);
+        QCOMPARE(Texts(desk.List("Outbox").TreeList, 3).value(1), "Smyth, Bergsgatan 14, Norrstad");
+    }
+
     void onlyAnAnsweredMessageHasAReceipt()
     {
         MessageDesk desk;
