@@ -76,8 +76,8 @@ Recordset Listed(Call &call, UnitID unit, const QString &where, const SqlValues 
     return call.store.Read("SELECT t.TalonID, t.Version, t.JournalTypeID, t.OwnedBy, t.StartDate, t.EndDate, t.DiagnoseCode, t.Comment, t.Status, t.Created, "
                            "t.CreatedBy, t.PatientID, p.Name AS PatientName, p.CodeNumber, p.CodeNumberType, p.BirthDate, p.Sex FROM Talon t " NAMED_BY("t")
                            "WHERE t.UnitID = ? AND t.Deleted = 0 AND "
-                           "EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID AND j.AccessType > 0) AND " + where
-                           + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", SqlValues{unit, call.unit} + values);
+                           "(t.JournalTypeID < 0 OR EXISTS (SELECT 1 FROM UnitJournalType j WHERE j.UnitID = ? AND j.JournalTypeID = t.JournalTypeID "
+                           "AND j.AccessType > 0)) AND " + where + " ORDER BY t.StartDate DESC NULLS LAST, t.Number DESC", SqlValues{unit, call.unit} + values);
 }
 
 // The Talons with these keys, in this order. The caller must have the right to change them, since they are marked as reported afterwards.

@@ -97,6 +97,9 @@ private slots:
         QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), 2);
         QCOMPARE(ErrorOf([&] { Talon()->CloseTalons(anna, {Sample(2)}); }), erNoWriteAccess);
         QCOMPARE(ErrorOf([&] { Talon()->DeleteTalon(anna, Sample(2)); }), erNoWriteAccess);
+
+        clinic.Run("UPDATE Talon SET JournalTypeID = ? WHERE TalonID = ?", {patientAdministration, Sample(1)});         // open to all
+        QCOMPARE(Talon()->GetCurrentTalons(anna, north).RecordCount(), 3);
     }
 
     // Jānis Ozols came unknown, and has been identified as Karl Persson since.
