@@ -80,7 +80,7 @@ void TZVFramesetContainer::OpenModule(const QString &text)
         return;
     }
     if ((command.GetFrameKind() == mcNew || command.param.GetViewState() == vsNew) && !MayCreate(*party_, command.GetModuleID())) {
-        if (steps_.isEmpty())   // a macro goes on with what can be opened
+        if (macroName_.isEmpty())       // a macro goes on with what can be opened
             MessageDlgDefault(tr("You cannot write new records of the kind \"%1\" in this casebook.").arg(module->GetCaption()), mtInformation, mbOK);
         return;
     }

@@ -65,7 +65,8 @@ bool TZVParty::IsEditing() const
 bool MayCreate(const TZVParty &party, int module)
 {
     TZVUserRights *const rights = TZVUserRights::Instance();
-    return !IsCaseBookModule(module) || (party.canNew && rights && rights->IsModuleAllowedForCaseBookType(party.GetCaseBookID(), module));
+    return !IsCaseBookModule(module)
+        || (party.canNew && party.GetCaseBookID() != patientAdministration && rights && rights->IsModuleAllowedForCaseBookType(party.GetCaseBookID(), module));
 }
 
 void TZVParty::UpdateOverViewToolBar(QWidget *toolBar, bool rowEnabled, int module, int dataRowID) const

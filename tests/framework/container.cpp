@@ -299,13 +299,18 @@ private slots:
         auto *const container = all_->Add(ckCaseBook);
         all_->Show(container);
         container->GetParty()->canNew = false;
-        container->StartMacroSteps({"miLab;mcNew;vsNew:-1:", "miLab;mcEdit;vsNew:-1:copy", "miLab;mcOverView;-1:list"});
+        const Answers told;
+        container->StartMacroSteps({"MacroName=Day", "miLab;mcNew;vsNew:-1:", "miLab;mcEdit;vsNew:-1:copy", "miLab;mcOverView;-1:list"});
         QTRY_VERIFY(container->GetMacroSteps().isEmpty());
         QCOMPARE(Titles(container), QStringList{"-1:list"});
-        const Answers told;
-        container->ExecuteCommand("miLab;mcNew;vsNew:-1:");
+        QCOMPARE(told.texts, QStringList());
+        container->StartMacroSteps({"miLab;mcNew;vsNew:-1:"});          // as of a link or an outside program
+        QTRY_VERIFY(container->GetMacroSteps().isEmpty());
         QCOMPARE(told.texts, QStringList{"You cannot write new records of the kind \"miLab\" in this casebook."});
         QCOMPARE(container->PageCount(), 1);
+        auto *const administration = all_->Add(ckPatAdmin);         // what is written there is in no casebook
+        administration->ExecuteCommand("miLab;mcNew;vsNew:-1:");
+        QCOMPARE((QList{int(told.texts.size()), administration->PageCount()}), (QList{2, 0}));
     }
 
     void aHiddenTabHearsWhenItIsShown()
