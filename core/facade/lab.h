@@ -19,11 +19,12 @@ using LabCatalogRows = std::array<Recordset, 7>;
 constexpr int commonLabCatalog = -111;                  // serves the laboratories that have none of their own
 inline const QString labEndStatuses = ",CO,ACO,X,";     // an order with such a result is no longer waited for
 
-// "P-Glucose" tells what was taken. Many laboratories name it "Glucose", and then that of urine must not pass for that of plasma.
+// "P-Glucose" and "dU-Glucose" tell what was taken. Many laboratories name both "Glucose", and then that of urine must not pass for that of plasma;
+// nor "HSV-PCR" of a lip for that of the spinal fluid.
 inline QString UntoldSpecimen(const QString &analysis, const QString &specimen)
 {
-    const qsizetype prefix = analysis.trimmed().indexOf('-');
-    return prefix > 0 && prefix <= 3 ? QString() : specimen.trimmed();
+    static const QRegularExpression told("^\\s*[a-z]*(B|P|S|U|F|Csv|Pt)-");
+    return told.match(analysis).hasMatch() ? QString() : specimen.trimmed();
 }
 
 // Orders to laboratories and their results. The object answers IDRMsgOut too.

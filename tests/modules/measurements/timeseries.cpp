@@ -150,15 +150,17 @@ private slots:
     // Blood, urine and a wound are cultivated on one day, and the curve must not lack the plasma for the urine that was taken later.
     void whatWasTakenLaterHidesNoOtherSpecimenOfTheDay()
     {
-        CaseBooks desk;
-        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'Glucose' WHERE Analysis = 'P-Glucose'");
-        desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Urin' WHERE DataRowID = 1623");
-        const QAbstractItemModel &shown = *Open(desk, 0)->StrGrid->model();
-        QStringList ofDay;
-        for (int column = 0; column < shown.columnCount(); ++column)
-            if (shown.headerData(column, Qt::Horizontal) == "2024-05-17")
-                ofDay << shown.index(2, column).data().toString();
-        QCOMPARE(ofDay.join('|'), "*7,2 Plasma mmol/l|*6,4 Urin mmol/l");
+        for (const char *const name : {"Glucose", "HSV-PCR"}) {         // no specimen is called "HSV"
+            CaseBooks desk;
+            desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ? WHERE Analysis = 'P-Glucose'", {QString(name)});
+            desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Urin' WHERE DataRowID = 1623");
+            const QAbstractItemModel &shown = *Open(desk, 0)->StrGrid->model();
+            QStringList ofDay;
+            for (int column = 0; column < shown.columnCount(); ++column)
+                if (shown.headerData(column, Qt::Horizontal) == "2024-05-17")
+                    ofDay << shown.index(2, column).data().toString();
+            QCOMPARE(ofDay.join('|'), "*7,2 Plasma mmol/l|*6,4 Urin mmol/l");
+        }
     }
 
     void bacteriaOfAWoundDoNotPassForThoseOfBlood()
