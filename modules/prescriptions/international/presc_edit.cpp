@@ -215,18 +215,13 @@ void TfrmPrescEdit::ShowSummary()
         outputs_->cbSend->setChecked(false);            // a tick would say that the prescription leaves
     else if (!couldSend && IsNew())
         outputs_->cbSend->setChecked(TZVPrescSettings::Load().saveSend);        // as the user has left it
+    ProposePaper();
     UpdateButtons();
 }
 
 void TfrmPrescEdit::DataChanged()
 {
     DrugsEditor::DataChanged();
-    ProposePaper();
-}
-
-void TfrmPrescEdit::LinesChanged()
-{
-    DrugsEditor::LinesChanged();
     ProposePaper();
 }
 

@@ -35,7 +35,6 @@ private:
     void AddArticleLine(const std::optional<PrescArticle> &article);        // none: a free line
     void AddTemplateLine(int itemID);
     void ShowSummary() override;
-    void LinesChanged() override;
     void ProposePaper();                                // once more when what was printed says something else
     void ManageTemplate(Line *line, int itemID);
 
