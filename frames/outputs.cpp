@@ -73,9 +73,11 @@ bool Outputs::Sends() const
     return IsOn(cbSend) && (editor_.IsNew() || editor_.IsEdited() || !IsProposed(cbSend) || !isDone(OutBox()));
 }
 
-void Outputs::Queue(DataRowID record) const
+void Outputs::Queue(DataRowID record, bool isToSend) const
 {
-    MessagesOut()->SetToSend(FrameData()->ticket, record, tr("Not sent yet"));
+    MessagesOut()->SetToSend(FrameData()->ticket, record, isToSend ? tr("Not sent yet") : QString());
+    if (!isToSend)
+        editor_.PostDataRowUpdated(record);             // for the list
 }
 
 bool Outputs::CallsBack() const
@@ -177,12 +179,11 @@ bool Outputs::CarryOut()
             return false;
         Propose(cbSend, false);
     } else if (CallsBack()) {
-        MessagesOut()->SetToSend(FrameData()->ticket, header.GetDataRowID(), {});
+        Queue(header.GetDataRowID(), false);
         PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
-        editor_.PostDataRowUpdated(header.GetDataRowID());              // for the "To send" list
         TellWhatIsCalledBack();
         Propose(cbSend, false);
-    } else if (const Sent sent = OutBox(); sent.waitsFor) {
+    } else if (const Sent sent = OutBox(); sent.waitsFor && (sent.lines.isEmpty() || !Prints())) {         // a drug is given by its paper
         const QString why = !sent.refusal.isEmpty() ? sent.refusal : sent.state == Sent::thisVersion ? QString() : tr("This version has not been sent.");
         MessageDlgDefault(DrugNews::WhoSends(sent, why), mtInformation, mbOK);
     }

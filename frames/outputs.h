@@ -46,7 +46,7 @@ public:
     bool Prints() const { return IsOn(cbPrint); }
     QString LeftToDo() const;                           // "sent or printed": what the user wants and closing would lose
     // For the transaction that stores the record, when it Sends: the program may end before the record has left. Until then it stands on "To send".
-    void Queue(DataRowID record) const;
+    void Queue(DataRowID record, bool isToSend = true) const;          // false: it leaves the list, and what waits in the outbox is called back
     Sent OutBox() const;                                // of the version that is shown
     bool CallsBack() const;                             // the user has taken the tick away from a record that is to leave, or was when he was told
     // For records that wait for an answer, once a new one is stored or what was a draft until then: the lists cannot know what its receiver has.

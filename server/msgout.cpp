@@ -1,5 +1,6 @@
 #include "server/msgout.h"
 #include "core/base/dates.h"
+#include "core/base/moduleid.h"
 #include "formats/messages/zrkmessage.h"
 #include "server/areas/documenttracking.h"
 #include "server/areas/prescriptions/prescriptions.h"
@@ -234,11 +235,12 @@ void SetToSend(Call &call, DataRowID row, const QString &description)
 {
     Store &store = call.store;
     DataRows(call).NeedVisible(row);
-    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.Deleted, t.*, v.Created AS Written:time, "
+    const Recordset record = store.Read("SELECT r.JournalTypeID, r.OwnerID, r.RecordClass, r.Deleted, t.*, v.Created AS Written:time, "
                                         "(SELECT MAX(MsgOutID) FROM MessageOut) AS Last:int FROM DataRow r LEFT JOIN ToSend t ON t.DataRowID = r.DataRowID "
                                         "LEFT JOIN DataRowVersion v ON v.DataRowID = r.DataRowID AND v.Version = 1 WHERE r.DataRowID = ?", {row});
-    if (description.isEmpty()) {
-        NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
+    if (description.isEmpty()) {        // whoever may prescribe a drug can print it instead
+        if (record.Int("RecordClass") != rcPresc || !call.MayUse(miPresc) || call.Access(record.Get<CaseBookID>("JournalTypeID")) < alChange)
+            NeedMaySendFor(call, record.Get<UserID>("OwnerID"));
         // What a colleague sends of it at this moment is stored when this goes on.
         store.Run("UPDATE DataRow SET LastVersion = LastVersion WHERE DataRowID = ?", {row});
         CallBack(call, row, Because::GivenUp);

@@ -78,6 +78,6 @@ public:
     virtual int SendVersion(const Ticket &ticket, DataRowID row, int version, const QString &messageXml, AddressID address, UnitID unit, PatientID patient,
                             AnyUserID owner, int person, int known = -1, const QString &again = {}) = 0;
     // The record waits on the "To send" list under this description. Without one it leaves the list, and what still waits in the outbox is called back: that
-    // needs the right to send for its owner.
+    // needs the right to send for its owner, or to write a drug of "Prescription", which can be printed instead.
     virtual void SetToSend(const Ticket &ticket, DataRowID row, const QString &description) = 0;
 };

@@ -272,7 +272,7 @@ bool DrugsEditor::Save()
     const auto isStoredSo = [this](const DrugLine *line) { return Told(*line).dosage.simplified() == line->Listed.dosage.simplified(); };
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
-    const bool isStored = IsAsStored();
+    const bool isStored = IsAsStored(), isPaperAlone = outputs_->Prints() && !outputs_->Sends();
     DrugNews told;
     for (const PrescFormLine &drug : TakenOff())
         told.WillPrescribe(drug.entry, drug.DisplayName(), dataRowID, std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Listed.id == drug.entry; }));
@@ -290,6 +290,9 @@ bool DrugsEditor::Save()
         outputs_->Propose(outputs_->cbSend, false);
     outputs_->again = stored.sentSince;
     const bool hasGoneOut = isStored ? GiveOutAsStored([this] { return Module().GetRow(dataRowID); }) : GiveOutStored();
+    for (const DrugLine *const line : isPaperAlone && !outputs_->Prints() ? lines_ : QList<DrugLine *>())
+        if (GetSent(line->Listed.id).IsToLeave())               // the patient has it on paper now
+            outputs_->Queue(line->Listed.id, false);
     if (isCorrected && isTyped)
         told.AddChanged(opened.id, opened.DisplayName());
     else if (isCorrected && !isAsked)
@@ -359,8 +362,8 @@ void DrugsEditor::Store()
         entries << (change.entry && first < entries.size() ? entries[first] : StoreChange(change));        // the same drug can stand here twice
     }
     const DataRowID stored = StoreForm(form, entries);
-    for (const DataRowID record : outputs_->Sends() ? RecordsToSend(stored, entries) : QList<DataRowID>())
-        outputs_->Queue(record);
+    for (const DataRowID record : outputs_->Sends() || (IsNew() && !stored && IsPrinted()) ? RecordsToSend(stored, entries) : QList<DataRowID>())
+        outputs_->Queue(record, outputs_->Sends());
     GoOnWith(stored, entries);
     together.Commit();
 }

@@ -59,6 +59,21 @@ private slots:
         QCOMPARE(LeakingOperations(All, [](SampleClinic &clinic) { return AddHiddenRecords(clinic, {rcPresc}, {{"Name", "Hemligprov"}}, true); }), "");
     }
 
+    // It is on paper then, as in the other countries.
+    void whoeverMayPrescribeADrugTakesItOffTheListOfTheDoctor()
+    {
+        SampleClinic clinic;
+        const auto sender = std::dynamic_pointer_cast<IDRMsgOut>(Drugs());
+        const Ticket anna = clinic.Login("anna");
+        const auto waits = [&] { return bool(sender->GetSentVersions(anna, DataRowID(1251)).waitsFor); };
+        sender->SetToSend(anna, DataRowID(1251), "Not sent yet");
+        clinic.Run("INSERT INTO UserModule (UserID, ModuleID) VALUES (13, ?)", {miDiagnose});
+        QCOMPARE(ErrorOf([&] { sender->SetToSend(clinic.Login("bo"), DataRowID(1251), {}); }), erMustBeSentByOwner);
+        QVERIFY(waits());
+        sender->SetToSend(clinic.Login("siv"), DataRowID(1251), {});
+        QVERIFY(!waits());
+    }
+
     void searching()
     {
         SampleClinic clinic;

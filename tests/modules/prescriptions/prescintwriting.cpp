@@ -757,6 +757,47 @@ private slots:
         }
     }
 
+    // The patient would get it twice, also when the secretary has printed it. Paper that does not come out gives him nothing.
+    void whatIsPrintedInPlaceOfBeingSentIsNotToBeSentAnyMore()
+    {
+        for (const char *const user : {"anna", "siv"})
+            for (const bool isInOutbox : {true, false})
+                for (const int drugs : {1, 2})
+                    for (const QString paper : {"after Save", "before Save", "given up"}) {
+                        CaseBooks desk({}, user);
+                        TZVPrescSettings settings;
+                        settings.remindNoDiagnosis = settings.savePrint = false;
+                        settings.Save();
+                        const MessageFolders folders(desk.clinic);
+                        const TestPrinter printer;
+                        TZVParty &party = *desk.Show(517).GetParty();
+                        party.workFor = desk.session.GetUser(UserDataID(100012));
+                        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+                        auto &module = static_cast<TZVPrescData &>(*party.FindModule(miPresc));
+                        const auto waiting = [&] { return CoCommunication::CreateRemote("localhost")->GetOwnRowsToSend(desk.clinic.Login("anna")).RecordCount(); };
+                        const int before = waiting();
+                        {
+                            const QScopedValueRollback doctor(desk.session.ticket, desk.clinic.Login("anna"));
+                            if (isInOutbox)
+                                QVERIFY(module.ProcessDataRow(DataRowID(1251)) && folders.Waiting() == 1);
+                            else
+                                std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(1251), "Not sent yet");
+                        }
+                        module.CopyList = {{DataRowID(1251)}, {DataRowID(1252)}};
+                        module.CopyList.resize(drugs);
+                        Answers answers{mrOk, mrNo};
+                        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+                        QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && !renewal->findChild<QCheckBox *>("cbSend")->isChecked());
+                        const bool isGivenUp = paper == "given up";
+                        isGivenUp ? AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); }) : TestPrinter::Confirm();
+                        paper == "before Save" ? renewal->Print() : void(Trigger(*renewal, "cbPrint"));
+                        QVERIFY(Trigger(*renewal, "btnSave"));
+                        const QString told = QString("%1, %2, %3, %4: ").arg(user).arg(isInOutbox).arg(drugs).arg(paper) + answers.texts.join('|');
+                        QVERIFY2(printer.jobs == !isGivenUp && waiting() == before + isGivenUp && !folders.Waiting(), qPrintable(told));
+                        QVERIFY2(answers.texts.filter("Still to be sent").isEmpty() || isGivenUp, qPrintable(told));
+                    }
+    }
+
     // The new ones leave in their place.
     void whoRenewsWhatStillWaitsIsToldNothing()
     {
