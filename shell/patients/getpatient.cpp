@@ -13,30 +13,26 @@ bool IsChoice(CaseBookID id)
 {
     return id.value >= 0 || id == patientAdministration;
 }
+}
 
-// False: cancelled. The patient becomes the one who is meant.
-bool CheckDoubleRegistration(const TfrmSelectPatient &dialog, PatientID &patient)
+bool ChooseRegistration(PatientID &patient, const QString &shownAs)
 {
-    const int status = dialog.GetPatientStatus(patient);
-    if (status != doubleRegistered && status != unknown)
-        return true;
     const TZVFrameData &session = *FrameData();
     const Recordset partner = CoEditPatient::CreateRemote(session.host)->GetDoubleRegistration(session.ticket, patient);
-    if (status == unknown && partner.IsEmpty())
+    if (shownAs.isEmpty() && partner.IsEmpty())
         return true;
     QString name;
     if (!partner.IsEmpty()) {
         const bool bornOnly = partner.Text("CodeNumberType") == "B";
         name = partner.Text("Name") + ' ' + (bornOnly ? TZVPerson::FromRow(partner).GetBirthDateText() : partner.Text("CodeNumber").trimmed());
     }
-    TFormDoubbleRegDia question(status == unknown ? session.LoadPerson(patient).name : dialog.GetPatientText(patient), name);
+    TFormDoubbleRegDia question(shownAs.isEmpty() ? session.LoadPerson(patient).name : shownAs, name);
     const SecondClickGuard::Unasked unasked;
     if (question.ShowModal() != mrOk)
         return false;
     if (question.IsPartnerChosen())
         patient = partner.Get<PatientID>("PatientID");
     return true;
-}
 }
 
 void TGetPatientInterfaceImplementor::SetPatientData(const PatientAttributes::TXMLPatientAttributes &data)
@@ -62,7 +58,8 @@ bool TGetPatientInterfaceImplementor::Execute()
     for (PatientID patient : dialog.GetPatientIDs()) {
         if (!patient)
             continue;
-        if (!CheckDoubleRegistration(dialog, patient))
+        const int status = dialog.GetPatientStatus(patient);
+        if ((status == doubleRegistered || status == unknown) && !ChooseRegistration(patient, status == unknown ? QString() : dialog.GetPatientText(patient)))
             return false;
         CoGetPatient::CreateRemote(session.host)->AddRecentPatient(session.ticket, patient, session.unitID);
         patients_ << patient;

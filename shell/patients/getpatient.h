@@ -30,3 +30,6 @@ private:
     CaseBookID caseBook_{-1};
     QString macro_;
 };
+
+// Of a patient who is registered twice the user chooses whom he means. False: he has cancelled.
+bool ChooseRegistration(PatientID &patient, const QString &shownAs = {});

@@ -10,6 +10,7 @@
 #include "framework/module.h"
 #include "framework/smallforms.h"
 #include "shell/link/integrationlink.h"
+#include "shell/patients/getpatient.h"
 #include "shell/window/actions.h"
 #include "shell/window/caption.h"
 #include "shell/window/commands.h"
@@ -209,6 +210,15 @@ int MainMessages::HandleExternalCommand(const QString &text)
         steps.remove(card.GetText() + '#').remove(card.GetText());
         if (steps.isEmpty())
             return 0;
+    }
+    // As for who looks for him: nobody reads the casebook of a registration that was given up.
+    if (int open; casebook.GetPatientID().value > 0 && !main_.containers->FindContainer(casebook.GetPatientID(), casebook.GetJournalTypeID(), open)) {
+        PatientID patient = casebook.GetPatientID();
+        if (!ChooseRegistration(patient))
+            return -1;
+        TZVMacroCommand command(steps);
+        command.journal.SetPatientID(patient);
+        steps = command.GetText();
     }
     main_.ExecuteCommandText(casebook.IsSet() || steps.startsWith("[CLOSE_") ? steps : main_.commands->GetActiveJournalCommand() + steps);
     return 0;

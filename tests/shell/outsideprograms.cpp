@@ -139,6 +139,28 @@ private slots:
         QCOMPARE(parse("[JOURNAL;-100;I;516;N][MACRO;{A}]"), 1);
     }
 
+    // He came unconscious. The laboratory still has the number that he got then.
+    void whoIsRegisteredTwiceIsNotWrittenAboutUnderHisFormerNumber()
+    {
+        MainWindow client;
+        QStringList log;
+        auto *const link = new FakeLink(log);
+        client->messages->SetIntegrationLink(std::unique_ptr<IntegrationLink>(link));
+        const auto open = [&](const char *choice, const char *button) {
+            AnswerDialog([&](QWidget &dialog) {
+                dialog.findChild<QAbstractButton *>(choice)->click();
+                Trigger(dialog, button);
+            });
+            return link->OnExternalCommand("Journal:7:519#NoMacro#");
+        };
+        QCOMPARE(open("rbutMaster", "btnCancel"), -1);
+        QCOMPARE(client->GetActiveIndex(), 0);
+        QCOMPARE(open("rbutMaster", "btnOK"), 0);
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(516));
+        QCOMPARE(open("rbutChild", "btnOK"), 0);
+        QCOMPARE(client->GetActiveContainer()->GetParty()->GetPatient().patientID, PatientID(519));
+    }
+
     // Bo Strand works at two units.
     void changesTheUnitWhenAllIsClosed()
     {
