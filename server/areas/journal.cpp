@@ -146,7 +146,11 @@ public:
         const CaseBookID readable = call.Access(caseBook) < alRead ? CaseBookID() : caseBook;
         // Other units are told of a record that has just become private, so that it disappears from their screens.
         const SqlValue his = SqlValue::List(RegistrationsOf(store, patient));
-        SqlValues values{his, since, call.unit, since, call.userData, since, call.userData, since, call.userData};
+        // Who has the patient open at two desks is to each what a colleague is.
+        const bool isElsewhere = store.Value("SELECT 1 FROM CasebookAccess WHERE PatientID IN ? AND CreatedBy = ? AND SessionID <> ? "
+                                             "AND (CloseDateTime IS NULL OR CloseDateTime >= ?)", {his, call.userData, call.sessionID, since}).isValid();
+        const UserDataID self = isElsewhere ? UserDataID(-1) : call.userData;
+        SqlValues values{his, since, call.unit, since, self, since, self, since, self};
         const QString visible = DataRows(call).Visible(readable, values);
         QString beside;
         for (int row = -2; const auto &[module, table, sum] : besideRecords) {

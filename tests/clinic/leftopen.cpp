@@ -12,6 +12,7 @@
 #include "core/facade/drfacade.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
+#include "core/facade/frameset.h"
 #include "core/facade/journal.h"
 #include "core/facade/lab.h"
 #include "core/facade/planner/tmclient.h"
@@ -288,8 +289,15 @@ private slots:
     }
 
     // What a colleague writes, changes, ends or deletes at another desk, in a casebook that is open here.
+    void anOpenCasebookHearsOfTheColleagues_data()
+    {
+        QTest::addColumn<QString>("colleague");
+        for (const char *const name : {"bo", "anna"})           // she herself, in another room
+            QTest::newRow(name) << name;
+    }
     void anOpenCasebookHearsOfTheColleagues()
     {
+        QFETCH(QString, colleague);
         MainWindow client;
         client.LogIn("anna");
         client.Open("Journal:7:515#miWarning;mcOverView;-1:");
@@ -299,8 +307,9 @@ private slots:
         QCOMPARE(shown(), "Current|Discontinued");
 
         const auto server = CreateDataRowFacade("{91E21717-56A3-4135-8498-ED7F69027940}", "localhost");
-        const Ticket bo = client.clinic.Login("bo");
+        const Ticket bo = client.clinic.Login(colleague);
         CoSessionFacade::CreateRemote("localhost")->SelectUnit(bo, UnitID(3));
+        CoFrameSet::CreateRemote("localhost")->OpenCasebook(bo, PatientID(515), CaseBookID(7));
         const auto save = [&](Recordset rows, const char *text) {
             rows.Set("Text", text);
             rows.Post();
@@ -324,6 +333,9 @@ private slots:
         CoWarning::CreateRemote("localhost")->CancelWarning(bo, id, 2, client->frameData->user.userDataID, Today(), "");
         minute();
         QTRY_COMPARE(shown(), "Current|Discontinued|Nickel");
+
+        if (colleague == "anna")
+            return;                 // what she has written herself she may sign
 
         // So does what waits for her signature, which she signs as she has read it, or not at all.
         const auto others = CreateDataRowFacade("{5290F602-7BA9-41CA-BDC0-4F40664FEF1D}", "localhost");
