@@ -20,11 +20,11 @@ constexpr int commonLabCatalog = -111;                  // serves the laboratori
 inline const QString labEndStatuses = ",CO,ACO,X,";     // an order with such a result is no longer waited for
 
 // "P-Glucose" and "dU-Glucose" tell what was taken. Many laboratories name both "Glucose", and then that of urine must not pass for that of plasma;
-// nor "HSV-PCR" of a lip for that of the spinal fluid.
-inline QString UntoldSpecimen(const QString &analysis, const QString &specimen)
+// nor "HSV-PCR" of a lip for that of the spinal fluid. What has no unit was found at one place: in one of two moles, in the blood of one arm.
+inline QString UntoldSample(const QString &analysis, const QString &specimen, const QString &location, const QString &unit)
 {
     static const QRegularExpression told("^\\s*[a-z]*(B|P|S|U|F|Csv|Pt)-");
-    return told.match(analysis).hasMatch() ? QString() : specimen.trimmed();
+    return ((told.match(analysis).hasMatch() ? QString() : specimen.trimmed()) + ' ' + (unit.trimmed().isEmpty() ? location : QString())).trimmed();
 }
 
 // Orders to laboratories and their results. The object answers IDRMsgOut too.

@@ -62,8 +62,8 @@ MiniGroup TfrmLabMini::LoadRecentResults(int limit)
     setWindowTitle(tr("Lab results"));
     MiniGroup group = DateMarkAndText();
     for (Recordset row = Module().OfPatient(&ILab::GetRecentLabResults, limit); !row.Eof(); row.Next()) {
-        const QString text = JoinFilled({row.Text("Analysis"), UntoldSpecimen(row.Text("Analysis"), row.Text("Specimen")), row.Text("Result"), row.Text("Unit"),
-                                         CoEdifactCodes::TextOf(row.Text("Changes"))}, " ");
+        const QString text = JoinFilled({row.Text("Analysis"), UntoldSample(row.Text("Analysis"), row.Text("Specimen"), row.Text("Location"), row.Text("Unit")),
+                                         row.Text("Result"), row.Text("Unit"), CoEdifactCodes::TextOf(row.Text("Changes"))}, " ");
         const bool isPathological = row.Bool("Pathological");
         group.rows << QStringList{DateToDisplayString(false, row.Date("SampleTime")), {}, isPathological ? '*' + text : text};
         if (!row.IsNull("ResultExtID"))

@@ -150,7 +150,7 @@ void TZVLabData::OrderRowPreview(const LabOrder &order, IDataRow &entry)
         AddLine(entry, tr("Requested sample time") + ' ' + FormatSampleTime(order.requestedSampleTime));
     QStringList lines;
     for (const OrderedAnalysis &one : order.analyses)
-        lines << "  " + JoinFilled({one.analysis, UntoldSpecimen(one.analysis, one.specimen)});
+        lines << "  " + JoinFilled({one.analysis, UntoldSample(one.analysis, one.specimen, one.location, {})});
     AddLine(entry, lines.join("\r\n"));
     AddLine(entry, order.comment);
 }

@@ -101,7 +101,7 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.isWithdrawn = values.Bool("Withdrawn");
         if (item.isWithdrawn)
             item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
-        item.specimen = UntoldSpecimen(item.name, values.Text("Specimen"));
+        item.specimen = UntoldSample(item.name, values.Text("Specimen"), values.Text("Location"), unit);
         item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
     }
     return item;

@@ -570,6 +570,9 @@ private slots:
         QVERIFY2(entry.text.contains("Kontrollera om med fasteprov."), qPrintable(entry.text));
         QCOMPARE(MiniLines(desk, "miLab;mcMini;1").mid(0, 3).last(), "2024-06-10 Order to West Lab, Västra allén 6");
         QCOMPARE(MiniLines(desk, "miLab;mcMini;2").mid(0, 2), QStringList({"2024-06-13 *B-Hb 98 g/l", "2024-06-11 P-Kreatinin 88 µmol/l"}));
+        desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = 'PAD', Unit = '', Result = 'Melanom' WHERE Analysis = 'B-Hb'");
+        desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Hud', Location = 'Vänster arm'");
+        QCOMPARE(MiniLines(desk, "miLab;mcMini;2").value(0), "2024-06-13 *PAD Hud Vänster arm Melanom");
         desk.Show(0, 0);
         SetNow(DateTime(QDate(2024, 6, 13), QTime(15, 0)));
         QCOMPARE(MiniLines(desk, "miLab;mcMini;"),

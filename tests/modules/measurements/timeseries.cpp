@@ -150,16 +150,19 @@ private slots:
     // Blood, urine and a wound are cultivated on one day, and the curve must not lack the plasma for the urine that was taken later.
     void whatWasTakenLaterHidesNoOtherSpecimenOfTheDay()
     {
-        for (const char *const name : {"Glucose", "HSV-PCR"}) {         // no specimen is called "HSV"
+        const char *const ofUrine = "*7,2 Plasma mmol/l|*6,4 Urin mmol/l";
+        for (const auto &[name, unit, sample, both] : {std::tuple("Glucose", "mmol/l", "Specimen = 'Urin'", ofUrine),
+                                                       {"HSV-PCR", "mmol/l", "Specimen = 'Urin'", ofUrine},         // no specimen is called "HSV"
+                                                       {"B-Odling", "", "Location = 'CVK'", "*7,2|*6,4 CVK"}}) {
             CaseBooks desk;
-            desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ? WHERE Analysis = 'P-Glucose'", {QString(name)});
-            desk.clinic.Run("UPDATE LabResultSample SET Specimen = 'Urin' WHERE DataRowID = 1623");
+            desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ?, Unit = ? WHERE Analysis = 'P-Glucose'", {QString(name), QString(unit)});
+            desk.clinic.Run(QString("UPDATE LabResultSample SET %1 WHERE DataRowID = 1623").arg(sample));
             const QAbstractItemModel &shown = *Open(desk, 0)->StrGrid->model();
             QStringList ofDay;
             for (int column = 0; column < shown.columnCount(); ++column)
                 if (shown.headerData(column, Qt::Horizontal) == "2024-05-17")
                     ofDay << shown.index(2, column).data().toString();
-            QCOMPARE(ofDay.join('|'), "*7,2 Plasma mmol/l|*6,4 Urin mmol/l");
+            QCOMPARE(ofDay.join('|'), both);
         }
     }
 
