@@ -101,7 +101,8 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
         item.isWithdrawn = values.Bool("Withdrawn");
         if (item.isWithdrawn)
             item.takenBack = TZVTimeSerieData::FixDecimalSeparator(values.Text("Said").trimmed());
-        item.specimen = UntoldSample(item.name, values.Text("Specimen"), values.Text("Location"), unit);
+        // INR is the same in both arms.
+        item.specimen = UntoldSample(item.name, values.Text("Specimen"), AsNumber(text) ? QString() : values.Text("Location"), unit);
         item.sample = (values.Text("Specimen") + ' ' + values.Text("Location")).trimmed();
     }
     return item;

@@ -153,10 +153,12 @@ private slots:
         const char *const ofUrine = "*7,2 Plasma mmol/l|*6,4 Urin mmol/l";
         for (const auto &[name, unit, sample, both] : {std::tuple("Glucose", "mmol/l", "Specimen = 'Urin'", ofUrine),
                                                        {"HSV-PCR", "mmol/l", "Specimen = 'Urin'", ofUrine},         // no specimen is called "HSV"
-                                                       {"B-Odling", "", "Location = 'CVK'", "*7,2|*6,4 CVK"}}) {
+                                                       {"B-Odling", "", "Location = 'CVK'", "*S. aureus|*S. aureus CVK"},
+                                                       {"P-INR", "", "Location = 'CVK'", "*6,4"}}) {
             CaseBooks desk;
             desk.clinic.Run("UPDATE LabResultAnalysis SET Analysis = ?, Unit = ? WHERE Analysis = 'P-Glucose'", {QString(name), QString(unit)});
             desk.clinic.Run(QString("UPDATE LabResultSample SET %1 WHERE DataRowID = 1623").arg(sample));
+            desk.clinic.Run("UPDATE LabResultAnalysis SET Result = 'S. aureus' WHERE Analysis = 'B-Odling'");
             const QAbstractItemModel &shown = *Open(desk, 0)->StrGrid->model();
             QStringList ofDay;
             for (int column = 0; column < shown.columnCount(); ++column)
