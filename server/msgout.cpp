@@ -112,7 +112,8 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     const auto &[body, unit, address, owner, patient, person, eid] = outgoing;
     call.NeedUnit(unit);
     const UserID user = call.User(owner);
-    const QString type = TypeOf(outgoing), system = "SELECT EID, " + place.join(", ") + ", HomePage FROM %1 WHERE %1ID = ?";
+    const QString type = TypeOf(outgoing), system = "SELECT EID, " + place.join(", ") + ", HomePage, "
+                                                    "(SELECT COUNT(*) FROM %1 o WHERE o.Name = %1.Name) AS Alike:int FROM %1 WHERE %1ID = ?";
     const Recordset from = store.Read(system.arg("Unit"), {unit});
     Recordset to = store.Read(system.arg("Address"), {address});
     if (to.IsEmpty())
@@ -158,8 +159,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     }
     message.Body().ChildNodes().Append(body);
 
-    Recordset offered = AddressesTaking(store, type, WithoutEID::Listed);       // whoever reads the name may have to call one of two pharmacies that have it
-    const QString receiver = offered.Locate("AddressID", address) ? offered.Text("Name").left(100) : to.Text("Name");
+    QString receiver = to.Text("Name");
+    if (to.Int("Alike") > 1)            // whoever reads it may have to call one of two pharmacies that have it
+        receiver = QStringList{receiver, to.Text("Address1"), to.Text("City")}.join(", ").left(100);
     const int id = store.NextID("MsgOutID");
     store.Insert("MessageOut", {{"MsgOutID", id}, {"MsgID", guid}, {"MsgType", type}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
                                 {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", receiver},

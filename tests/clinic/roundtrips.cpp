@@ -189,7 +189,7 @@ private slots:
             {"miLab;mcNew;vsNew:-1:", [](TZVFrame &order) {
                  order.findChild<TZVTreeList *>("dbgAnalysis")->SetSelectedRow(0);
                  return Trigger(order, "btnAddAna") && Trigger(order, "cbSend");
-             }, 73},
+             }, 72},
             {newPrescription, [](TZVFrame &form) {
                  AnswerDialog([](QWidget &forms) {
                      TestPrinter::Confirm();
