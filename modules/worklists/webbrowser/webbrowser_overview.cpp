@@ -74,7 +74,8 @@ TfrmWebBrowserOverView::TfrmWebBrowserOverView(QWidget *parent)
         edtURL->setCursorPosition(0);
     });
     on(WebBrowser1, &WebView::NewWindow, this, [this](const QUrl &address) {
-        TZVOpenModuleCommand command(commandText);          // it is about the same patient
+        TZVOpenModuleCommand command(commandText);
+        command.param.SetViewState(vsView);                 // whoever is shown there comes into no macro
         command.param.params.Remove("ca");
         command.param.params.SetValue("url", address.toString());
         command.param.params.SetValue(furtherTab, "1");

@@ -116,6 +116,12 @@ private slots:
         QCOMPARE(client->GetActiveContainer()->PageCount(), 2);
         QCOMPARE(client->GetActiveContainer()->GetLayoutCommand(false, false), "");
         QCOMPARE(client->GetActiveContainer()->GetLayoutCommand(true, false).count("id=516"), 2);
+        client->GetActiveContainer()->CloseAllPages();
+        const QString link = TZVWebBrowserData::PageCommand("http://127.0.0.1:9/");
+        Run(client, link);                              // the patient is searched for there
+        emit Front(client)->findChild<WebView *>()->NewWindow(QUrl("http://127.0.0.1:9/?id=516"));
+        QApplication::processEvents();
+        QCOMPARE(client->GetActiveContainer()->GetLayoutCommand(false, false), link);
     }
 
     void linksReachMenuAndNavigator()
