@@ -39,8 +39,10 @@ void EditFrame::InitFrame()
     key = rowCommand.KeyOf(Command());
     if (viewState == vsNone)
         viewState = key.IsEmpty() ? vsNew : frameKind == mcView ? vsView : vsEdit;
-    if (IsNew())
+    if (IsNew()) {                      // a macro that keeps this page is for other patients
+        commandText = key.IsEmpty() ? rowCommand.Text(GetModuleID(), frameKind, vsNew) : QString();
         key = {};                       // the key was that of the copied row, or of the patient
+    }
     if (IsView()) {
         Tool("btnAvbryt")->setText(tr("Close"));
         pages_->setCurrentIndex(pages_->count() - 1);
@@ -52,10 +54,8 @@ void EditFrame::InitFrame()
             return CloseFrame();
         ShowRows();
     }
-    if (IsNew() && AsksForLinks(Command())) {
+    if (IsNew() && AsksForLinks(Command()))
         PasteLinks(Command().GetLinks());
-        commandText = rowCommand.Text(GetModuleID(), frameKind, vsNew);         // a macro that keeps this page is for other patients
-    }
     UpdateButtons();
     if (!HasFocusedField())
         FocusFirstField();

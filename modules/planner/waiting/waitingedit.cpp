@@ -196,12 +196,8 @@ void TfrmPlanerWaitEdit::ShowRows()
     bind.FieldOf(&P::booked)->setVisible(!IsNew());
     lblTimeLink->setVisible(place.Bool("Booked") && IsPlannerID(place.Text("TmItemID")));
 
-    if (IsNew()) {
+    if (IsNew())
         AddPatient(PatientID(Command().params.GetValue("PatID").toInt()));
-        TZVOpenModuleCommand next(commandText);         // a macro that keeps this page is for other patients
-        next.param.params.Remove("PatID");
-        commandText = next.GetText();
-    }
     for (Recordset patient = rows[patientRows]; !patient.Eof(); patient.Next())
         AddPatient(patient.Get<PatientID>("PatientID"));
     UpdateButtons();

@@ -462,6 +462,7 @@ private slots:
         DanishDesk desk;
         for (const QString &begun : {"vsNew:-1:Module|PatientBill", "vsNew:-1:Module|Referrals"}) {
             auto *const edit = desk.Run<EditFrame>("mcNew;" + begun + ":Patient|515");
+            QVERIFY2(edit->commandText.endsWith(begun), qPrintable(edit->commandText));        // what macros keep
             edit->SetCommandParams(begun);      // as when he was picked
             QVERIFY(!edit->MatchesCommand(TZVModuleParamCommand(begun)));
         }

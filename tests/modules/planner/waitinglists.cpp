@@ -154,7 +154,7 @@ private slots:
     {
         Desk desk;
         QVERIFY(desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7:PatID|512"));
-        QCOMPARE(desk.active->GetLayoutCommand(false, false), "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:WLstID|7");
+        QCOMPARE(desk.active->GetLayoutCommand(false, false), "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem");
         desk.active->CloseAllPages();
         QVERIFY(desk.New(desk.Request(June(19, 15))));
         QCOMPARE(desk.active->GetLayoutCommand(false, false), "miPlanner;mcNew;vsNew:-1:EditType|ePlannerItem");
