@@ -84,6 +84,8 @@ void TZVFramesetContainer::OpenModule(const QString &text)
             MessageDlgDefault(tr("You cannot write new records of the kind \"%1\" in this casebook.").arg(module->GetCaption()), mtInformation, mbOK);
         return;
     }
+    if (command.param.GetViewState() == vsEdit && IsCaseBookModule(command.GetModuleID()) && !party_->GetCanEdit())         // his text could never be saved
+        return OpenModule(OpenFrameText(command.GetModuleID(), mcView, vsView, command.param.GetDataRowID(), command.param.GetParamText()));
 
     std::optional<WaitCursor> wait;
     if (command.GetFrameKind() != mcPopUp)

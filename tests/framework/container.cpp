@@ -308,6 +308,9 @@ private slots:
         QTRY_VERIFY(container->GetMacroSteps().isEmpty());
         QCOMPARE(told.texts, QStringList{"You cannot write new records of the kind \"miLab\" in this casebook."});
         QCOMPARE(container->PageCount(), 1);
+        container->GetParty()->SetCanEdit(false);                   // "Edit" in a list of "My work" does not know that
+        container->ExecuteCommand("miLab;mcEdit;vsEdit:7:");
+        QCOMPARE(container->GetActiveFrame()->commandText, "miLab;mcView;vsView:7:");
         auto *const administration = all_->Add(ckPatAdmin);         // what is written there is in no casebook
         administration->ExecuteCommand("miLab;mcNew;vsNew:-1:");
         QCOMPARE((QList{int(told.texts.size()), administration->PageCount()}), (QList{2, 0}));
