@@ -288,9 +288,10 @@ bool TfrmPlanerWaitEdit::MatchesCommand(const TZVModuleParamCommand &command)
         return !IsNew() && command.GetViewState() != vsNew && editPlaceCommand.KeyOf(command) == key;
     const PatientID patient(command.params.GetValue("PatID").toInt());
     const bool hasLinks = command.GetParamText().contains("PasteLink");
+    const int list = command.params.GetValue("WLstID").toInt();
     const bool fits = !patient || !frmPatientCards1->Count() || (frmPatientCards1->Count() == 1 && frmPatientCards1->GetPatientID(0) == patient);
-    // What is written here is about its patient: another one gets an editor of his own, and so do links that cannot be added.
-    if (!fits || (hasLinks ? !patient && frmPatientCards1->Count() : HasLinks()))
+    // What is written here is about its patient and list: another one gets an editor of his own, and so do links that cannot be added.
+    if (!fits || (list && list != cmbWaitList->currentData().toInt()) || (hasLinks ? !patient && frmPatientCards1->Count() : HasLinks()))
         return false;
     if (patient)
         AddPatient(patient);

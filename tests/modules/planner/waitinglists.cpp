@@ -181,6 +181,8 @@ private slots:
         auto *const fresh = desk.Open<TfrmPlanerWaitEdit>(create + "512");
         QVERIFY(desk.Open<TfrmPlanerWaitEdit>(create + "513") != fresh);
         QVERIFY(Cards(fresh).Count() == 1 && Cards(editor).Count() == 1);
+        auto *const onList = desk.Open<TfrmPlanerWaitEdit>(create + "514:WLstID|7");
+        QVERIFY(desk.Open<TfrmPlanerWaitEdit>(create + "514:WLstID|7") == onList && desk.Open<TfrmPlanerWaitEdit>(create + "514:WLstID|9") != onList);
         QVERIFY(desk.Open<TfrmPlanerWaitEdit>(edit + QString(karlsPlace).replace("1}", "2}")) != editor);
         QCOMPARE(desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace.toLower()), editor);
 
