@@ -4,17 +4,17 @@
 #include "controls/layout.h"
 #include "controls/previewslide.h"
 #include "controls/richtext/richpreview.h"
-#include "core/session/person.h"
+#include "core/session/codenumber.h"
 #include "modules/patients/patientfacade.h"
 #include "shell/patients/patientpreview.h"
 
 namespace {
-TZVTreeList *MakeList(const char *name, const QString &first)
+TZVTreeList *MakeList(const char *name)
 {
     auto *const list = new TZVTreeList;
     list->setObjectName(name);
     list->SetImages(&ImageModule2().PatientList16);
-    list->AddColumn(first, 120);
+    list->AddColumn(TZVPatientList::tr("Patient ID"), 180);
     list->AddColumn(TZVPatientList::tr("Name"), 200).SetAutoWidth(true);
     return list;
 }
@@ -29,10 +29,9 @@ void AddPatient(TZVTreeList &list, int image, const QString &caption, const QStr
 }
 
 TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
-    : TZVStoredPosForm(owner, "ZVPatientList"), ListView1(MakeList("ListView1", offer.former ? tr("Patient ID") : tr("Birth date"))),
-      ListView2(MakeList("ListView2", tr("Patient ID"))), cmbCaseBook(new ChoiceBox), btnOK(ui::button("btnOK", tr("&OK"))),
-      btnRegister(ui::button("btnRegister", tr("R&egister"))), btnRegNew(ui::button("btnRegNew", tr("&Register new"))), preview_(new TfrmPreViewRich),
-      slide_(new TZVPreViewSlide(ScrollPreview(preview_)))
+    : TZVStoredPosForm(owner, "ZVPatientList"), ListView1(MakeList("ListView1")), ListView2(MakeList("ListView2")), cmbCaseBook(new ChoiceBox),
+      btnOK(ui::button("btnOK", tr("&OK"))), btnRegister(ui::button("btnRegister", tr("R&egister"))),
+      btnRegNew(ui::button("btnRegNew", tr("&Register new"))), preview_(new TfrmPreViewRich), slide_(new TZVPreViewSlide(ScrollPreview(preview_)))
 {
     using namespace ui;
     setWindowTitle(tr("Patient list"));
@@ -54,7 +53,7 @@ TZVPatientList::TZVPatientList(QWidget *owner, const Offer &offer)
     Recordset patients = offer.patients;
     for (; !patients.Eof(); patients.Next()) {
         const TZVPerson person = TZVPerson::FromRow(patients);
-        AddPatient(*ListView1, ListView1->GetRowCount() < offer.former ? 5 : 0, offer.former ? person.GetCodeNumberText() : person.GetBirthDateText(), person.name, person.patientID);
+        AddPatient(*ListView1, ListView1->GetRowCount() < offer.former ? 5 : 0, IdentityText(person), person.name, person.patientID);
         if (offer.proposed && person.patientID == offer.proposed)
             ListView1->SetSelectedRow(ListView1->GetRowCount() - 1);
     }

@@ -335,8 +335,13 @@ private slots:
         QCOMPARE(dialog.Chosen(), 520);
         QCOMPARE(dialog.proposed, 9);
         QVERIFY(dialog.page->IsConfirmed());
-        for (const char *const number : {"20130512T033", "130512T099"}) {
-            find(number, [](QWidget &offer) { QVERIFY(Trigger(offer, "btnCancel")); });
+        for (const auto &[number, patient] : {std::pair("20130512T033", "20130512-T011"), {"130512T099", "20200303-T033"}}) {
+            QString told;           // a newborn twin can have the name and the birth date, too
+            find(number, [&told](QWidget &offer) {
+                told = offer.findChild<TZVTreeList *>("ListView1")->GetRow(0)->GetText(0);
+                QVERIFY(Trigger(offer, "btnCancel"));
+            });
+            QCOMPARE(told, patient);
             QCOMPARE(caption, "&List of patients - No patient was found. (1) patients has the same birth date as the patient you searched for");
             QCOMPARE(dialog.Chosen(), -1);
         }
