@@ -101,7 +101,9 @@ void TfrmDocumentEdit::SaveUserSettings(TRegItem *node)
 
 bool TfrmDocumentEdit::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    return command.GetViewState() == vsNew ? IsNew() : command.GetViewState() == viewState && command.GetDataRowID() == dataRowID;
+    // An answer to another question, and another copy, get an editor of their own: this one would be sent in their place.
+    return command.GetViewState() == viewState && command.GetDataRowID() == dataRowID
+        && (!IsNew() || !parent_ || parent_.value == command.params.GetValue("DId").toInt());
 }
 
 void TfrmDocumentEdit::InitFrame()

@@ -375,6 +375,14 @@ private slots:
         QCOMPARE(desk.active->GetLayoutCommand(false, false), "miDocument;mcNew;vsNew:-1:TemplateId|4");
     }
 
+    void anAnswerIsToItsOwnQuestion()
+    {
+        Desk desk;
+        TfrmDocumentEdit &answer = desk.New("DId|902:DisChooseBox|True");
+        QCOMPARE(&desk.New("DId|902:DisChooseBox|True"), &answer);
+        QVERIFY(&desk.New("DId|904:DisChooseBox|True") != &answer);
+    }
+
     void anAnswerWithoutAReceiverIsAskedAbout()
     {
         Desk desk;
