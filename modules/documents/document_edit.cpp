@@ -101,9 +101,10 @@ void TfrmDocumentEdit::SaveUserSettings(TRegItem *node)
 
 bool TfrmDocumentEdit::MatchesCommand(const TZVModuleParamCommand &command)
 {
-    // An answer to another question, and another copy, get an editor of their own: this one would be sent in their place.
+    // An answer to another question, and another copy, get an editor of their own: this one would be sent in their place. "New" only offers to link its document.
+    const bool isAnswer = parent_ || command.params.GetValue("DName").isEmpty();
     return command.GetViewState() == viewState && command.GetDataRowID() == dataRowID
-        && (!IsNew() || !parent_ || parent_.value == command.params.GetValue("DId").toInt());
+        && (!IsNew() || !isAnswer || parent_.value == command.params.GetValue("DId").toInt());
 }
 
 void TfrmDocumentEdit::InitFrame()

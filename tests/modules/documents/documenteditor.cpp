@@ -378,7 +378,10 @@ private slots:
     void anAnswerIsToItsOwnQuestion()
     {
         Desk desk;
+        TfrmDocumentEdit &letter = desk.New("DisChooseBox|True");
+        QCOMPARE(&desk.New("DId|902:DName|Remiss"), &letter);
         TfrmDocumentEdit &answer = desk.New("DId|902:DisChooseBox|True");
+        QVERIFY(&answer != &letter);
         QCOMPARE(&desk.New("DId|902:DisChooseBox|True"), &answer);
         QVERIFY(&desk.New("DId|904:DisChooseBox|True") != &answer);
     }
