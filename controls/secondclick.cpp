@@ -87,15 +87,15 @@ SecondClickGuard::Unasked::Unasked(bool opensPages) : opensPages_(opensPages)
 {
     isAtWork_ = guard_;
     isUnasked_ |= guard_ && opensPages;
+    if (opensPages)
+        cameUp_.start();
 }
 
 // Its dialogs have closed by now, but not its pages.
 SecondClickGuard::Unasked::~Unasked()
 {
     isAtWork_ = wasAtWork_;
-    if (opensPages_)
-        cameUp_.start();
-    else
+    if (!opensPages_)
         isUnasked_ = wasUnasked_;
 }
 
@@ -129,9 +129,6 @@ bool SecondClickGuard::DropsClick(QMouseEvent &event)
         return isClickDropped_ || IsCovered(before_, under);
     if (event.type() == QEvent::MouseButtonRelease)
         return isClickDropped_;
-    // "Sign" was meant for the note that was there before an outside program opened another casebook.
-    if (isUnasked_ && cameUp_.elapsed() < glance && !QApplication::activeModalWidget())
-        return true;
     constexpr int tremble = 24;
     if (under != pressed_ && (point - place_).manhattanLength() <= tremble && click_.IsTooSoon(event.timestamp()))
         return true;

@@ -423,33 +423,6 @@ private slots:
         QCOMPARE(type(), "a");
     }
 
-    void aClickDoesNotSignThePageThatAnOutsideProgramHasOpened()
-    {
-        const SecondClickGuard guard;
-        QStackedWidget pages;
-        for (int page = 0; page < 2; ++page)
-            pages.addWidget(new QPushButton);
-        pages.resize(200, 200);
-        pages.show();
-        QVERIFY(QTest::qWaitForWindowExposed(&pages));
-        const QSignalSpy pressed(static_cast<QPushButton *>(pages.widget(1)), &QPushButton::clicked);
-        const auto click = [&](int pause, QPoint at = {20, 20}) {
-            QTest::qWait(pause);
-            QTest::mouseClick(pages.windowHandle(), Qt::LeftButton, {}, at);
-            return pressed.size();
-        };
-        click(0, {100, 100});
-        for (int signedBefore : {0, 1}) {               // the second time the last click was in the page that comes up
-            pages.setCurrentIndex(0);
-            {
-                const SecondClickGuard::Unasked command(true);
-                pages.setCurrentIndex(1);
-            }
-            QCOMPARE(click(50), signedBefore);
-            QCOMPARE(click(600), signedBefore + 1);
-        }
-    }
-
     void whoClicksInWhatHasComeUpIsHeardAtOnce()
     {
         const SecondClickGuard guard;
