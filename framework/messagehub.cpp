@@ -60,7 +60,10 @@ bool ModuleListener::AcceptsParty(const AppMessage &message) const
 bool ModuleListener::IsOwnRowOfPatient(const AppMessage &message) const
 {
     const bool isRow = ComesFirst(message) || message.number == amDataRowDeleted;
-    return isRow && message.patient && OwnParty() && message.patient == OwnParty()->GetPatient().patientID && message.sender == events_->GetModuleID();
+    if (!isRow || !message.patient || !OwnParty() || message.sender != events_->GetModuleID())
+        return false;
+    const TZVPatient &patient = OwnParty()->GetPatient();       // who is registered twice may have it under his other number
+    return message.patient == patient.patientID || patient.registrations > patient.patientID.value;
 }
 
 TZVApplicationEvents::TZVApplicationEvents(ModuleListener *owner) : owner_(owner)

@@ -2,8 +2,8 @@
 #include "core/base/moduleid.h"
 #include "framework/messagehub.h"
 
-// Shows warnings or attentions, or marks drugs by them. A patient can have several casebooks open, also by being registered twice: what is written in one
-// of them warns in the others too.
+// Tells that there are warnings or attentions, or marks drugs by them. A patient can have several casebooks open, also by being registered twice: what is
+// written in one of them warns in the others too.
 template<class Listener> class WarnsInBoth : public Listener {
 public:
     bool AcceptsParty(const AppMessage &message) const override

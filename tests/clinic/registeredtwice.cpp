@@ -162,6 +162,21 @@ private slots:
         QCOMPARE(none.texts, QStringList());
     }
 
+    // Both casebooks are open, as the notes of that night stand in one of them only.
+    void whatIsPrescribedInOneStandsInTheOpenListOfTheOther()
+    {
+        client_ = std::make_unique<MainWindow>("anna");
+        const SampleSil drugs(client_->clinic);
+        const auto &list = static_cast<ListFrame &>(Open("miPrescription;mcOverView;-1:"));
+        client_->Open(QString("Journal:7:519#") + newPrescription);
+        TZVFrame &form = *(*client_)->GetActiveContainer()->GetActiveFrame();
+        QVERIFY(Type(form, "cmbOutput", "None") && Prescribe(form, "lipiprov") && Type(PageInFront(form), "edtDosage", "1x3"));
+        const Answers answers{mrYes};
+        (*client_)->containers->CloseActiveCasebook();
+        client_->Open("Journal:7:516#");
+        QTRY_VERIFY2(Texts(list.TreeList, 1).join('|').contains("Lipiprov"), qPrintable(Texts(list.TreeList, 1).join('|')));
+    }
+
     // Jānis Ozols was identified as Karl Persson after his blood had been taken.
     void hisResultsStandAmongTheOthersAndAreSignedWhereTheyBelong()
     {

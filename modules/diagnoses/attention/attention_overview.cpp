@@ -1,6 +1,6 @@
 #include "modules/diagnoses/attention/attention_overview.h"
 
-TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : WarnsInBoth(parent, tr("Attentions"))
+TfrmAttentionOverView::TfrmAttentionOverView(QWidget *parent) : RecordOverview(parent, tr("Attentions"))
 {
     helpContext = 9001;
     SetColumns({DateColumn(tr("Date"), 130),

@@ -5,7 +5,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmAttentionOverView : public WarnsInBoth<RecordOverview<TZVAttentionData>> {
+class TfrmAttentionOverView : public RecordOverview<TZVAttentionData> {
     Q_OBJECT
 
 public:
@@ -23,11 +23,11 @@ public:
 };
 
 // A group for each type.
-class TfrmAttentionMini : public WarnsInBoth<RecordMini<TZVAttentionData, WholeTextMini>> {
+class TfrmAttentionMini : public RecordMini<TZVAttentionData, WholeTextMini> {
     Q_OBJECT
 
 public:
-    explicit TfrmAttentionMini(QWidget *parent) : WarnsInBoth(parent, tr("Attentions")) {}
+    explicit TfrmAttentionMini(QWidget *parent) : RecordMini(parent, tr("Attentions")) {}
     bool Warns() const override { return true; }
 
 protected:

@@ -1,7 +1,7 @@
 #include "modules/diagnoses/warning/warning_overview.h"
 #include "core/facade/warning.h"
 
-TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : WarnsInBoth(parent, tr("Warning"))
+TfrmWarningOverView::TfrmWarningOverView(QWidget *parent) : RecordOverview(parent, tr("Warning"))
 {
     helpContext = 3001;
     SetColumns({{"Text", tr("Text"), 200, &Warning::text},

@@ -5,7 +5,7 @@
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
 
-class TfrmWarningOverView : public WarnsInBoth<RecordOverview<TZVWarningData>> {
+class TfrmWarningOverView : public RecordOverview<TZVWarningData> {
     Q_OBJECT
 
 public:
@@ -23,11 +23,11 @@ public:
     explicit TfrmWarningView(QWidget *parent) : RecordView(parent, tr("View warning")) { helpContext = 3004; }
 };
 
-class TfrmWarningMini : public WarnsInBoth<RecordMini<TZVWarningData, WholeTextMini>> {
+class TfrmWarningMini : public RecordMini<TZVWarningData, WholeTextMini> {
     Q_OBJECT
 
 public:
-    explicit TfrmWarningMini(QWidget *parent) : WarnsInBoth(parent, tr("Warnings")) { helpContext = 2005; }
+    explicit TfrmWarningMini(QWidget *parent) : RecordMini(parent, tr("Warnings")) { helpContext = 2005; }
     bool Warns() const override { return true; }
 
 protected:
