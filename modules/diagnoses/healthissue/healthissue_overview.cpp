@@ -8,16 +8,18 @@ TfrmHealthIssuesOverView::TfrmHealthIssuesOverView(QWidget *parent) : RecordOver
     helpContext = 22007;
     SetColumns({DateColumn(tr("DataDate"), 100),
                 {"Register", tr("Register"), 80, &H::registerName},
-                {"Name", tr("Name"), 80, &H::name},
+                {"Name", tr("Name"), 100, &H::name},
                 {"IssueTypeText", tr("Issue type"), 80, &H::issueTypeText},
-                {"StartDate", tr("Debut"), 90, &H::startDate},
-                {"EndDate", tr("Ended"), 90, &H::endDate},
+                {"StartDate", tr("Debut"), 80, &H::startDate},
+                {"EndDate", tr("Ended"), 80, &H::endDate},
                 Column<H>("HPrivate", {}, 27, &H::isPublic,
                           [](const H &) { return QString(); }).Images(&ImageModule2().Common_Images16,
                                                                       [](const H &h) { return h.isPublic && h.IsCurrent() ? 22 : -1; }),
                 InitColumn(30),
                 SignColumn(30),
                 Column<H>("Comment", tr("Comment"), 100, &H::comment).AutoWidth()});
+    TreeList->SubTreeList->setUniformRowHeights(false);         // what the patient does not tolerate can stand at the end
+    TreeList->GetColumn(TreeList->GetColCount() - 1)->SetSingleLine(true);
     const QString current = tr("Current health issues"), previous = tr("Previous health issues");
     Rows->group = [=, this](const H &issue) { return !issue.IsCurrent() ? previous : IsOwn(issue) ? current : doubleRegistered; };
     Rows->headings = {{current, true, true}, {doubleRegistered}, {previous, false, true}};
@@ -43,10 +45,10 @@ QList<MiniGroup> TfrmHealthIssuesMini::Load(int limit)
         for (const auto &issue : FromRows<TrackedHealthIssue>(Ask(&IHealthIssue::GetLatestUnitHealthIssues, session.unitID, limit)))
             group.rows << QStringList{ShownText(issue.dataDate.ToQDate()), issue.PersonID(), issue.patientName, issue.registerName, issue.name};
     } else {
-        for (const HealthIssue &issue : Module().Read(Module().OfPatient(&IHealthIssue::GetLatestPatientHealthIssues, limit)))
+        for (const HealthIssue &issue : Module().Read(Module().OfPatient(&IHealthIssue::GetLatestPatientHealthIssues, 0)))
             group.rows << QStringList{ShownText(issue.dataDate.ToQDate()), issue.registerName, issue.name};
     }
-    return {group};
+    return WithWholeTexts({group});
 }
 
 #include "moc_healthissue_overview.cpp"

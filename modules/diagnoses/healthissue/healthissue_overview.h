@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/diagnoses/healthissue/healthissue_data.h"
+#include "frames/wholetextmini.h"
 #include "modules/record/recordmini.h"
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
@@ -22,7 +23,7 @@ public:
 };
 
 // The newest ones of the patient, in "My work" of the unit.
-class TfrmHealthIssuesMini : public RecordMini<TZVHealthIssuesData> {
+class TfrmHealthIssuesMini : public RecordMini<TZVHealthIssuesData, WholeTextMini> {
     Q_OBJECT
 
 public:

@@ -10,8 +10,8 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
     const ImageList *const marks = &ZVImageModule().Vaccination_Action16;
     const auto none = [](const V &) { return QString(); };
     SetColumns({DateColumn(tr("Date"), 100),
-                {"Name", tr("Vaccine"), 90, &V::name},
-                {"Disease", tr("Against disease"), 130, &V::disease},
+                {"Name", tr("Vaccine"), 130, &V::name},
+                {"Disease", tr("Against disease"), 110, &V::disease},
                 {"Iteration", tr("Dose no"), 50, &V::iteration, &V::Dose},
                 Column<V>("CounterIndication", tr("Contraindication"), 40, &V::counterIndication,
                           none).Images(marks, [](const V &v) { return v.IsContraindicated() ? 2 : -1; }),
@@ -23,6 +23,8 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
                 InitColumn(30),
                 SignColumn(30),
                 Column<V>("Comment", tr("Comment"), 155, &V::comment).AutoWidth()});
+    TreeList->SubTreeList->setUniformRowHeights(false);         // two vaccines of a disease differ in their last words
+    TreeList->GetColumn(TreeList->GetColCount() - 1)->SetSingleLine(true);
     const QString notTaken = tr("Not taken");
     Rows->group = [=, this](const V &vaccination) { return vaccination.notTaken ? notTaken : IsOwn(vaccination) ? QString() : doubleRegistered; };
     Rows->headings = {{doubleRegistered}, {notTaken, true, true}};
@@ -66,12 +68,12 @@ void TfrmVaccinationOverView::ReportReaction()
     Refresh();
 }
 
-QList<MiniGroup> TfrmVaccinationMini::Load(int limit)
+QList<MiniGroup> TfrmVaccinationMini::Load(int)
 {
     MiniGroup group{.widths = {70, 270}};
-    for (const Vaccination &vaccination : FromRows<Vaccination>(Module().OfPatient(&IVaccination::GetPatientVaccinations, limit)))
+    for (const Vaccination &vaccination : FromRows<Vaccination>(Module().OfPatient(&IVaccination::GetPatientVaccinations, 0)))
         group.rows << QStringList{ShownText(vaccination.dataDate.ToQDate()), vaccination.name + " (" + Listed(vaccination.disease) + ')'};
-    return {group};
+    return WithWholeTexts({group});
 }
 
 #include "moc_vaccination_overview.cpp"

@@ -1,5 +1,6 @@
 #pragma once
 #include "modules/diagnoses/vaccination/vaccination_data.h"
+#include "frames/wholetextmini.h"
 #include "modules/record/recordmini.h"
 #include "modules/record/recordoverview.h"
 #include "modules/record/recordview.h"
@@ -24,12 +25,12 @@ public:
     explicit TfrmVaccinationView(QWidget *parent) : RecordView(parent, tr("View Vaccination")) { helpContext = 18004; }
 };
 
-class TfrmVaccinationMini : public RecordMini<TZVVaccinationData> {
+class TfrmVaccinationMini : public RecordMini<TZVVaccinationData, WholeTextMini> {
     Q_OBJECT
 
 public:
     explicit TfrmVaccinationMini(QWidget *parent) : RecordMini(parent, tr("Vaccination")) {}
 
 protected:
-    QList<MiniGroup> Load(int limit) override;
+    QList<MiniGroup> Load(int) override;
 };

@@ -22,6 +22,8 @@ TfrmAidOverView::TfrmAidOverView(QWidget *parent) : LinesOverview(parent, tr("Ai
                 InitColumn(),
                 SignColumn(),
                 Column<R>("Comment", tr("Comment"), 130, &R::comment).AutoWidth()});
+    TreeList->SubTreeList->setUniformRowHeights(false);         // "right" and "left" stand at the end of a long name
+    TreeList->GetColumn(TreeList->GetColCount() - 1)->SetSingleLine(true);
     const QStringList groups{tr("Current aid"), tr("Previous aid (Older than 1 year)"), tr("Current provisions"),
                              tr("Previous provisions (Older than 1 year)")};
     for (int i = 0; i < groups.size(); ++i)

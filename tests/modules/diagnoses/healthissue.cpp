@@ -6,6 +6,7 @@
 #include "modules/diagnoses/healthissue/healthissue_overview.h"
 #include "modules/diagnoses/healthissue/healthissue_tracking.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/recordlistener.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
@@ -245,6 +246,19 @@ private slots:
         tracking->Print();
         for (const char *text : {"Holm, Per", "Astma", "Barn och ungdom"})
             QVERIFY2(printer.text.contains(text), qPrintable(printer.text));
+    }
+
+    void theFirstPageTellsWhatIsNotTolerated()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE HealthIssue SET Name = 'Överkänslighet mot jordnötter'");
+        desk.Show(4711);
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miHealthIssue)->CreateModuleFrame(&desk.window, TZVOpenModuleCommand("miHealthIssue;mcMini;")));
+        mini->resize(230, 100);                 // in a window of 1024 pixels
+        static_cast<TZVMiniFrame *>(mini.get())->LoadData();
+        mini->grab();
+        const QString seen = PaintedTexts(*mini).texts.join('|');
+        QVERIFY2(seen.contains("mot jordnötter"), qPrintable(seen));
     }
 
     void trackingInMyWork()

@@ -6,6 +6,7 @@
 #include "modules/diagnoses/vaccination/vaccination_overview.h"
 #include "modules/diagnoses/vaccination/vaccination_settings.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -255,6 +256,17 @@ private slots:
         list->TreeList->SortBy(1);
         QCOMPARE(Texts(list->TreeList, 1), QStringList({"MPR-vaccin", "TBE-vaccin", "Not taken", "Koleravaccin"}));
         QCOMPARE(CoVaccination::CreateRemote("localhost")->GetPatientVaccinations(desk.session.ticket, PatientID(516), CaseBookID(7), 5).RecordCount(), 2);
+    }
+
+    void twoVaccinesOfOneDiseaseAreToldApart()
+    {
+        CaseBooks desk;
+        const QString name = "Pneumokockvaccin 23-valent polysackarid";
+        desk.clinic.Add(180, {{"Name", name}}, 516);
+        desk.Show(516);
+        const TZVTreeList &list = *desk.Open<TfrmVaccinationOverView>(overview)->TreeList;
+        QTRY_VERIFY2(PaintedTexts(*list.SubTreeList->viewport()).texts.join(' ').contains(name),
+                     qPrintable(PaintedTexts(*list.SubTreeList->viewport()).texts.join('|')));
     }
 
     // Karl Persson (516) is registered twice (519).
