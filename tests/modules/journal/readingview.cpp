@@ -225,6 +225,20 @@ private slots:
         QCOMPARE(read(), before);
     }
 
+    // "Akut" is open beside "Allmän".
+    void whatIsDeletedInAnotherOfHisCasebooksStandsHereNoMore()
+    {
+        CaseBooks desk;
+        TZVFramesetContainer &here = desk.Show(601);
+        auto *const frame = desk.Open<TfrmJournalOverView>(view);
+        QVERIFY(Text(*frame).contains("Telefon"));
+        desk.Show(601, 23);
+        SaveNote(desk, 702, [](Recordset &note) { note.Delete(); });
+        desk.active->FindModule(miBookMemo)->PostDataRowDeleted(DataRowID(702));
+        desk.GoTo(here);
+        QTRY_VERIFY(!Text(*frame).contains("Telefon"));
+    }
+
     void contentsAreKeptOnTheServer()
     {
         CaseBooks desk;
