@@ -12,7 +12,8 @@ bool TfrmSummaryEdit::IsFirst()
 {
     for (const Summary &summary : FromRows<Summary>(Module().GetRows()))
         if (Module().IsOfUnit(summary)) {
-            if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?"),
+            const QString told = GetParty()->isPrivate && !summary.isPrivate ? "\r\n\r\n" + tr("It is not private to the patient.") : QString();
+            if (MessageDlgCaption(tr("New summary"), tr("Summary already exists for current casebook type. Would you like to edit it?") + told,
                                   mtInformation, mbYes | mbNo, {}, mbYes) == mrYes)
                 OpenFrame(mcEdit, vsEdit, summary.id);          // the editor that is open already, if there is one
             return false;

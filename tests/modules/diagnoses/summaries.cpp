@@ -58,6 +58,16 @@ private slots:
         QCOMPARE(desk.active->GetActiveFrame()->findChild<QPlainTextEdit *>("EdtText")->toPlainText(), "Hypertoni");
     }
 
+    // Who documents in private would add it to what other units read.
+    void aPrivateOneDoesNotGoOnUntoldWithWhatOthersRead()
+    {
+        CaseBooks desk;
+        desk.Show(516).GetParty()->isPrivate = true;
+        const Answers answers;
+        desk.Open<TfrmSummaryEdit>(editor);
+        QVERIFY2(answers.texts.value(0).endsWith("It is not private to the patient."), qPrintable(answers.texts.join('|')));
+    }
+
     void isReadWithItsText()
     {
         struct Entry : IDataRow {
