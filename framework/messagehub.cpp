@@ -1,7 +1,7 @@
 #include "framework/messagehub.h"
 #include "controls/secondclick.h"
 #include "core/base/guarded.h"
-#include "core/session/party.h"
+#include "core/session/registrations.h"
 
 namespace {
 QList<TZVApplicationEvents *> &Hubs()
@@ -60,10 +60,7 @@ bool ModuleListener::AcceptsParty(const AppMessage &message) const
 bool ModuleListener::IsOwnRowOfPatient(const AppMessage &message) const
 {
     const bool isRow = ComesFirst(message) || message.number == amDataRowDeleted;
-    if (!isRow || !message.patient || !OwnParty() || message.sender != events_->GetModuleID())
-        return false;
-    const TZVPatient &patient = OwnParty()->GetPatient();       // who is registered twice may have it under his other number
-    return message.patient == patient.patientID || patient.registrations > patient.patientID.value;
+    return isRow && message.patient && OwnParty() && message.sender == events_->GetModuleID() && MayConcern(OwnParty()->GetPatient(), message.patient);
 }
 
 TZVApplicationEvents::TZVApplicationEvents(ModuleListener *owner) : owner_(owner)

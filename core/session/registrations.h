@@ -16,6 +16,12 @@ inline bool IsSamePerson(PatientID one, PatientID other)
     return one == other || MainRegistration(one) == MainRegistration(other);
 }
 
+// Whether what is written for the other one can stand in this patient's casebook. The server is not asked: a list that is read again for nothing does no harm.
+inline bool MayConcern(const TZVPatient &patient, PatientID other)
+{
+    return other == patient.patientID || patient.registrations > patient.patientID.value;
+}
+
 // What whoever wants to open a record of the patient's other registration is told: it is worked on in the casebook there.
 inline QString OtherRegistration(PatientID other)
 {

@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/recordset.h"
-#include "core/session/party.h"
+#include "core/session/registrations.h"
 #include "modules/journal/journal_rows.h"
 
 class TfrmJournalOverView;
@@ -30,7 +30,7 @@ public:
     QSize GetMiniSize(const QString &) const override { return {300, 110}; }
     void GetModuleCommands(int containerKind, CaseBookID caseBook, TZVOpenModuleCommandList &commands) override;
 
-    bool AcceptsParty(const AppMessage &message) const override { return message.patient == GetParty()->GetPatient().patientID; }     // any casebook of his
+    bool AcceptsParty(const AppMessage &message) const override { return MayConcern(GetParty()->GetPatient(), message.patient); }     // any casebook of his
     void DataRowNew(TModuleID sender) override;
     void DataRowUpdated(TModuleID sender, DataRowID id) override;
     void DataRowSigned(TModuleID sender, DataRowID id) override { DataRowUpdated(sender, id); }

@@ -168,12 +168,17 @@ private slots:
         client_ = std::make_unique<MainWindow>("anna");
         const SampleSil drugs(client_->clinic);
         const auto &list = static_cast<ListFrame &>(Open("miPrescription;mcOverView;-1:"));
+        client_->Open("Journal:7:516#miJournal;mcOverView;-1:");
+        TZVFrame &text = *(*client_)->GetActiveContainer()->GetActiveFrame();
+        QTRY_VERIFY(text.CanClose());
         client_->Open(QString("Journal:7:519#") + newPrescription);
         TZVFrame &form = *(*client_)->GetActiveContainer()->GetActiveFrame();
         QVERIFY(Type(form, "cmbOutput", "None") && Prescribe(form, "lipiprov") && Type(PageInFront(form), "edtDosage", "1x3"));
         const Answers answers{mrYes};
         (*client_)->containers->CloseActiveCasebook();
         client_->Open("Journal:7:516#");
+        QTRY_VERIFY(text.findChild<TRichView *>("RVJournal")->toPlainText().contains("Lipiprov"));
+        (*client_)->GetActiveContainer()->ExecuteCommand("miPrescription;mcOverView;-1:");
         QTRY_VERIFY2(Texts(list.TreeList, 1).join('|').contains("Lipiprov"), qPrintable(Texts(list.TreeList, 1).join('|')));
     }
 
