@@ -36,6 +36,7 @@ TZVAidSearch::TZVAidSearch()
     cxTreeList->SortBy(0);
     cxTreeList->SubTreeList->SetSelectRowTimer(true);
     cxTreeList->SubTreeList->SetIncSearch(0);           // or Enter would take the former article when another name was typed
+    cxTreeList->SubTreeList->setUniformRowHeights(false);           // "right" and "left" stand at the end of a long name
     edtSearch = MakeField<QLineEdit>("edtSearch", {}, Wide::LongChoice);
     btnSearchDrug = button("btnSearchDrug", tr("Search"));
     btnSearchDrug->setEnabled(false);

@@ -2,6 +2,7 @@
 #include "modules/prescriptions/aids/aid_overview.h"
 #include "modules/prescriptions/swedish/prescription_settings.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -88,6 +89,17 @@ private slots:
             QTest::keyClick(found, Qt::Key_Return);
         QVERIFY(Type(*edit, "edtSearch", "komp") && Trigger(*edit, "btnSearchDrug") && Type(*edit, "edtSearch", "stomi") && !Trigger(*edit, "btnPrescribe"));
         QCOMPARE(edit->findChild<TZVTreeList *>("TreeListArt")->GetRowCount(), 0);
+    }
+
+    void theSideAtTheEndOfANameIsReadWhereOneIsChosen()
+    {
+        CaseBooks desk;
+        desk.window.resize(600, 700);               // beside the navigator, on a small screen
+        desk.clinic.Run("UPDATE AidProvRegisterArticle SET Name = 'Stomi och handledsortos med tumstöd, vänster' WHERE ArticleNo = '300003'");
+        auto *const edit = desk.Open<TfrmAidEdit>(newAid);
+        QVERIFY(Type(*edit, "cmbRegisterCx", "Hjälpmedel Norr") && Type(*edit, "edtSearch", "stomi") && Trigger(*edit, "btnSearchDrug"));
+        QWidget &found = *edit->findChild<TZVTreeList *>("cxTreeList")->SubTreeList->viewport();
+        QTRY_VERIFY2(PaintedTexts(found).texts.join(' ').contains("vänster"), qPrintable(PaintedTexts(found).texts.join('|')));
     }
 
     void spiritHasItsOwnFormsAndOutlivesSil()
