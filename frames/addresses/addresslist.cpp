@@ -54,6 +54,7 @@ TZVAddressListFrame::TZVAddressListFrame(QWidget *parent)
     TreeList->SubTreeList->SetMultiSelect(true);
     TreeList->SubTreeList->SetDragMode(true, false);
     TreeList->SubTreeList->SetIncSearch(0);
+    TreeList->SubTreeList->setUniformRowHeights(false);         // the names of a hospital's clinics differ in their last words
     rows_.look = [](const ListedAddress &address, TZVTreeListRow &row) { row.SetHasChildren(address.personCount > 0); };
     chkShowAll_->setObjectName("chkShowAll");
     filterBar_->hide();

@@ -7,6 +7,7 @@
 #include "modules/patients/address/address_overview.h"
 #include "modules/patients/address/address_settings.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -62,6 +63,17 @@ private slots:
         QVERIFY(!Trigger(*edit, "btnSave") && Type(*edit, "edtAddress1", "Centralplan 12") && Trigger(*edit, "btnSave"));
         QTRY_COMPARE(work.active->GetActiveFrame(), static_cast<TZVFrame *>(work.overview));
         QTRY_VERIFY2(preview().contains("Centralplan 12"), qPrintable(preview()));
+    }
+
+    void theLastWordsOfANameAreRead()
+    {
+        MyWork work;
+        work.window.resize(700, 700);
+        work.clinic.Run("UPDATE Address SET Name = 'City Clinic universitetssjukhuset, ögonmottagningen' WHERE AddressID = 1");
+        work.list->RefreshList();
+        Type(*work.overview, "edtSearch", "City");
+        QWidget &found = *work.list->TreeList->SubTreeList->viewport();
+        QTRY_VERIFY2(PaintedTexts(found).texts.join(' ').contains("ögonmottagningen"), qPrintable(PaintedTexts(found).texts.join('|')));
     }
 
     void aNewAddressComesIntoTheGroupInFront()
