@@ -22,6 +22,7 @@ DrugSearch::DrugSearch(const Names &names, const QString &sameAtcCaption, int sh
     setTabBarAutoHide(true);
     cxTreeList->setObjectName("cxTreeList");
     cxTreeList->SubTreeList->SetIncSearch(0);           // or Enter would take the former drug when another name was typed
+    cxTreeList->SubTreeList->setUniformRowHeights(false);           // "50 microgram/100 microgram" and "50 microgram/250 microgram"
     btnSearch->setEnabled(false);
     TimerNodeChange.setSingleShot(true);
     TimerNodeChange.setInterval(500);

@@ -27,6 +27,7 @@ TemplatePicker::TemplatePicker(const TemplateServer &server, int chosenList, boo
     Grid *const grid = cxTreeListTemplate->SubTreeList;
     grid->SetMultiSelect(true);
     grid->SetIncSearch(0, true);
+    grid->setUniformRowHeights(false);          // of two strengths or dosages the last words can differ
     cbShowTemplateTree->setChecked(showsGroups);
     setLayout(ui::column(ui::row(cmbTemplateGroupCx, cbShowTemplateTree), cxTreeListTemplate));
     setFocusProxy(cxTreeListTemplate);

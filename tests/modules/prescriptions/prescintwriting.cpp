@@ -12,6 +12,7 @@
 #include "shell/definedmacros.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/messagefolders.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/prescint.h"
 #include "tests/support/prescribing.h"
 #include "tests/support/print/testprinter.h"
@@ -98,6 +99,17 @@ private slots:
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
         QVERIFY(Trigger(*editor, "btnNew") && HasRoomForItsStrength(*editor));
         QVERIFY(IsWhole(*editor));
+    }
+
+    void strengthsThatBeginAlikeAreToldApart()
+    {
+        Desk desk;
+        desk.window.resize(600, 700);               // beside the navigator, on a small screen
+        desk.clinic.Run("UPDATE PrescRegItem SET Strength = '50 mikrogram/250 mikrogram/dos' WHERE Name = 'Kardprov'");
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(SearchRegister(*editor, "kardprov"));
+        QWidget &found = *editor->findChild<TZVTreeList *>("cxTreeList")->SubTreeList->viewport();
+        QTRY_VERIFY2(PaintedTexts(found).texts.join(' ').contains("250 mikrogram"), qPrintable(PaintedTexts(found).texts.join('|')));
     }
 
     void fromSearchToStoredRow()
