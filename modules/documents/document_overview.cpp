@@ -51,9 +51,10 @@ TfrmDocumentOverView::TfrmDocumentOverView(QWidget *parent) : OfModule(parent, t
     TreeList->GetColumn(colAddress)->SetCaption(tr("Address")).SetWidth(160);
     TreeList->GetColumn(colInit)->SetCaption(tr("Init")).SetWidth(28);
     TreeList->GetColumn(colSign)->SetCaption(tr("Sign")).SetWidth(32).SetImages(&ImageModule2().Common_Sign14);
-    TreeList->GetColumn(colComment)->SetCaption(tr("Comment")).SetWidth(70).SetAutoWidth(true);
+    TreeList->GetColumn(colComment)->SetCaption(tr("Comment")).SetWidth(70).SetAutoWidth(true).SetSingleLine(true);
     TreeList->GetColumn(colDocument)->SetVisible(false);
     TreeList->SubTreeList->SetSelectRowKeyColumn(colDocument);
+    TreeList->SubTreeList->setUniformRowHeights(false);         // the names of a hospital's clinics differ in their last words
     TreeList->SubTreeList->SetSortByHeader(false);      // an answer would leave its question
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::Expanding, this, [this](TZVTreeListRow *row, bool &) { LoadAttachments(row); });
     SetupTools();

@@ -6,6 +6,7 @@
 #include "modules/documents/document_overview.h"
 #include "modules/documents/document_settings.h"
 #include "tests/support/casebooks.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
@@ -73,6 +74,16 @@ private slots:
             QVERIFY(Trigger(*desk.list, order));
             QCOMPARE(desk.Row("Bilder").GetIndex() < desk.Row("Akutbrev").GetIndex(), order == QString("rdoDescending"));
         }
+    }
+
+    void twoLettersOfADayAreToldApartByTheirReceivers()
+    {
+        Desk desk;
+        desk.window.resize(700, 700);
+        desk.clinic.Run("UPDATE DocumentAddress SET Name = 'City Clinic universitetssjukhuset, ögonmottagningen'");
+        desk.Reopen();
+        QWidget &seen = *desk.list->TreeList->SubTreeList->viewport();
+        QTRY_VERIFY2(PaintedTexts(seen).texts.join(' ').contains("ögonmottagningen"), qPrintable(PaintedTexts(seen).texts.join('|')));
     }
 
     void viewsAndFilters()
