@@ -112,16 +112,17 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
             TellMovedOn(stored.entry, now);             // a new entry would be a second one
             continue;
         }
-        if (isFormer && !MayPrescribeFormer(stored.drug.name, taken, {stored.drug, stored.whenNecessary}))
+        const QString told = (stored.drug.DisplayName() + ' ' + stored.drug.form).trimmed();      // another strength or form may be beside it
+        if (isFormer && !MayPrescribeFormer(told, taken, {stored.drug, stored.whenNecessary}))
             continue;
         if (taken) {                    // with a second entry the patient would take it twice
             stored.entry = *taken;
             stored.listed = Module().GetRow(taken->id);
         }
-        missingDrug_ = stored.drug.name;
+        missingDrug_ = told;
         std::unique_ptr<FormLine> line = MakeStoredLine(stored, taken ? loCopiedCurrent : origin);
         if (!line) {
-            SayDrugNotFound(stored.drug.name);
+            SayDrugNotFound(told);
             if (IsNew())                // the patient goes on with the others
                 continue;
             return false;
@@ -129,7 +130,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         if (IsNew() && !line->MayBePrescribed())
             continue;
         if (line->IsFreeText() && IsNew())
-            GiveUpElectronic(stored.drug.name);
+            GiveUpElectronic(told);
         AddLine(std::move(line));
     }
     missingDrug_.reset();

@@ -186,12 +186,13 @@ void TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
     const auto entry = KnownOfRow<PrescEntry>(record);
     if (const auto now = Module().LastOf(Module().ReadList(), entry.id); now && now->GoesOnHidden())
         return TellMovedOn(entry, now);
+    const QString told = (former.name + ' ' + former.strength + ' ' + former.form).simplified();
     // The list may be out of date: another workstation sends it no message.
-    if (entry.IsStopped() && !MayPrescribeFormer(former.name))
+    if (entry.IsStopped() && !MayPrescribeFormer(told))
         return;
     const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.shortForm, former.package, former.prescRegID) : -1);
     if (former.prescRegID && !article
-        && MessageDlgDefault(former.name + ' ' + former.strength + "\r\n"
+        && MessageDlgDefault(told + "\r\n"
                                  + tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "
                                       "copied from previous prescription. Do you want to go on and make a new copy?"),
                              mtConfirmation, mbYes | mbNo) != mrYes)

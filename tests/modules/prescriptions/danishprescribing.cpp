@@ -660,7 +660,7 @@ private slots:
         const Answers answers;
         const QPointer<QWidget> unknown = desk.Edit(1204);
         QVERIFY(!unknown || unknown == &late || unknown == &stored);
-        QCOMPARE(answers.texts, QStringList{"Drug Dolprov not found."});
+        QCOMPARE(answers.texts, QStringList{"Drug Dolprov 500 mg tabletter not found."});
     }
 
     void aRenewalAndANewDrugAreStoredTogetherOrNotAtAll()

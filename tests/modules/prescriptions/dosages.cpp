@@ -99,7 +99,7 @@ private slots:
             QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "cbNecessary") && Trigger(change, "btnSign"));
             const Answers answers{mrYes};
             QWidget &copy = *desk.Copy({former});
-            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov is not on the medication list as a current drug with this strength and dosage"));
+            QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov 500 mg Tablett is not on the medication list as a current drug with this strength and dosage"));
             QCOMPARE(TextOf(copy, "memDosage"), "1 tablett 3 gånger om dagen when necessary");
             QVERIFY(Type(copy, "cmbOutput", "None") && TypeQuantity(copy, 0, "1") && Trigger(copy, "btnSave"));
             const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));

@@ -1399,7 +1399,7 @@ private slots:
             QVERIFY(Trigger(*list, "btnRenNew"));
             QCOMPARE(Names(desk.active->GetActiveFrame()->findChild<TZVTreeList *>("TreeListDrugArt")), kept);
         }
-        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov is not on the medication list"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Kardprov 25 mg tablett is not on the medication list"));
 
         QWidget &entry = *desk.Open<TfrmPrescEdit>(Editor(1252)), &change = *desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
         QVERIFY(Type(change, "memDosage", "2 tabletter") && Trigger(change, "btnSave"));

@@ -585,7 +585,7 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
         desk.Copy(copies);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
-        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov is not on the medication list"));
+        QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov 2,5 mg Tablett is not on the medication list"));
     }
 
     void aDrugStoppedInTheLastMomentDoesNotLeaveTheHouse_data()
@@ -659,7 +659,7 @@ private slots:
         QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov 500 mg is no longer on the medication list"));
         QVERIFY(Trigger(form, "btnDelete") && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
-        QVERIFY(desk.Copy({{DataRowID(1104), -1, "F"}}) && answers.texts.last().startsWith("Dolprov is not on the medication list"));
+        QVERIFY(desk.Copy({{DataRowID(1104), -1, "F"}}) && answers.texts.last().startsWith("Dolprov 500 mg Tablett is not on the medication list"));
     }
 
     void aDrugStoppedAtAnotherDeskIsNotRenewed()
@@ -805,7 +805,7 @@ private slots:
         desk.sil.data.products.removeFirst();
         const Answers answers;
         QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}, {DataRowID(1103), -1, "A"}});
-        QCOMPARE(answers.texts, QStringList{"Drug Dolprov not found."});
+        QCOMPARE(answers.texts, QStringList{"Drug Dolprov 500 mg Tablett not found."});
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Warprov 2,5 mg", "Penprov 800 mg"}));
     }
 
@@ -816,7 +816,7 @@ private slots:
         const Answers answers;
         TfrmPrescriptionEdit &form = *desk.Edit(1104);
         QVERIFY(Type(form, "memComment", "x") && !form.Save());
-        QCOMPARE(answers.texts, QStringList(2, "Drug Dolprov not found."));
+        QCOMPARE(answers.texts, QStringList(2, "Drug Dolprov 500 mg Tablett not found."));
         QCOMPARE(desk.Form(1104)[0].Int("Version"), 1);
     }
 
