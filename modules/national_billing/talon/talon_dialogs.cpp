@@ -1,6 +1,7 @@
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
+#include "modules/record/recordoverview.h"
 
 using namespace ui;
 
@@ -19,9 +20,15 @@ void TalonContactChoice::Choose(int type)
         choice->setChecked(true);
 }
 
+// Two doctors can have one open for the patient on the same day: the visit would count for the colleague.
+Column<ListedTalon> TalonOwnerColumn()
+{
+    return Column<ListedTalon>("OwnedBy", TFormTalonPopup::tr("Init"), 40, &ListedTalon::ownedBy, [](const ListedTalon &talon) { return InitialsOf(talon.ownedBy); }).ByText();
+}
+
 TFormTalonPopup::TFormTalonPopup(QWidget *owner, std::vector<ListedTalon> talons, int contactType)
     : TZVStoredPosForm(owner, "FormTalonPopup"), list_(new TZVTreeList),
-      rows_(list_, {{"StartDate", tr("Start date"), 94, &ListedTalon::start},
+      rows_(list_, {{"StartDate", tr("Start date"), 94, &ListedTalon::start}, TalonOwnerColumn(),
                     Column<ListedTalon>("DiagnoseCode", tr("Diagnosis"), 150, &ListedTalon::diagnoseCode).AutoWidth()}, &ListedTalon::id),
       emergency_(MakeField<QCheckBox>("chkEmergency", tr("&Emergency"))), contactType_(new TalonContactChoice(this))
 {

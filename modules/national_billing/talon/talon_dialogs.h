@@ -3,6 +3,8 @@
 #include "framework/storedposform.h"
 #include "modules/national_billing/talon/talon_data.h"
 
+Column<ListedTalon> TalonOwnerColumn();
+
 // The three kinds of contact as radio buttons, each under its TalonContactType.
 class TalonContactChoice : public QButtonGroup {
     Q_OBJECT

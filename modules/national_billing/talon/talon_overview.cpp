@@ -4,6 +4,7 @@
 #include "core/base/dates.h"
 #include "core/session/registrations.h"
 #include "framework/macrocommand.h"
+#include "modules/national_billing/talon/talon_dialogs.h"
 #include "shell/definedmacros.h"
 
 using namespace ui;
@@ -22,7 +23,7 @@ QList<Column<ListedTalon>> TalonList::Columns(bool ofUnit)
                      {"Version", tr("Ver"), 30, &T::version},
                      {"StartDate", tr("Start date"), 70, &T::start},
                      {"EndDate", tr("End date"), 70, &T::end},
-                     {"DiagnoseCode", tr("Diagnosis"), 50, &T::diagnoseCode}};
+                     {"DiagnoseCode", tr("Diagnosis"), 50, &T::diagnoseCode}, TalonOwnerColumn()};
     if (ofUnit)
         columns << C("Patient", tr("Patient"), 200, &T::patientName, [](const T &t) { return t.NumberText() + ' ' + t.patientName; })
                 << C("Age", tr("Age"), 50, &T::birthDate, [](const T &t) { return t.birthDate.IsEmpty() ? QString() : FormatAgeBetween(t.birthDate, Today()); })

@@ -230,12 +230,12 @@ private slots:
 
         QString offered;
         AnswerDialog([&](QWidget &dialog) {
-            offered = dialog.windowTitle() + ' ' + QString::number(ListIn(dialog).GetRowCount()) + ' ' + ListIn(dialog).GetRow(0)->GetText(0);
+            offered = dialog.windowTitle() + ' ' + QString::number(ListIn(dialog).GetRowCount()) + ' ' + ListIn(dialog).GetRow(0)->GetText(0) + ' ' + ListIn(dialog).GetRow(0)->GetText(1);
             Trigger(dialog, "rdoHomeCall");
             Trigger(dialog, "btnContinue");
         });
         desk.WriteDiagnosis("R51");
-        QCOMPARE(offered, "Talon   Ozols, Jānis  R000517 1 2024-05-06");
+        QCOMPARE(offered, "Talon   Ozols, Jānis  R000517 1 2024-05-06 AB");
         QVERIFY(Trigger(*desk.Editor(), "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
