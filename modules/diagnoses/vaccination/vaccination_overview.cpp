@@ -11,7 +11,7 @@ TfrmVaccinationOverView::TfrmVaccinationOverView(QWidget *parent) : RecordOvervi
     const auto none = [](const V &) { return QString(); };
     SetColumns({DateColumn(tr("Date"), 100),
                 {"Name", tr("Vaccine"), 130, &V::name},
-                {"Disease", tr("Against disease"), 110, &V::disease},
+                {"Disease", tr("Against disease"), 110, &V::disease, [](const V &v) { return Listed(v.disease); }},
                 {"Iteration", tr("Dose no"), 50, &V::iteration, &V::Dose},
                 Column<V>("CounterIndication", tr("Contraindication"), 40, &V::counterIndication,
                           none).Images(marks, [](const V &v) { return v.IsContraindicated() ? 2 : -1; }),

@@ -262,9 +262,10 @@ private slots:
     {
         CaseBooks desk;
         const QString name = "Pneumokockvaccin 23-valent polysackarid";
-        desk.clinic.Add(180, {{"Name", name}}, 516);
+        desk.clinic.Add(180, {{"Name", name}, {"Disease", "Difteri\r\nStelkramp"}}, 516);
         desk.Show(516);
         const TZVTreeList &list = *desk.Open<TfrmVaccinationOverView>(overview)->TreeList;
+        QCOMPARE(Texts(&list, 2).value(0), "Difteri, Stelkramp");           // side by side: six lines for each dose would fill the page
         QTRY_VERIFY2(PaintedTexts(*list.SubTreeList->viewport()).texts.join(' ').contains(name),
                      qPrintable(PaintedTexts(*list.SubTreeList->viewport()).texts.join('|')));
     }
