@@ -41,7 +41,9 @@ void TfrmAidOverView::InitFrame()
 
 void TfrmAidOverView::ShowRows(const RecordRows &articles)
 {
-    std::vector<AidListRow> rows = FromRows<AidListRow>(articles);
+    Recordset sorted = articles;
+    sorted.SetSort(order + ", DataRowID, SortOrder");
+    std::vector<AidListRow> rows = FromRows<AidListRow>(sorted);
     for (size_t i = 1; i < rows.size(); ++i)
         rows[i].isFirst = rows[i].id != rows[i - 1].id;
     Rows->Load(std::move(rows));

@@ -23,7 +23,8 @@ void TfrmPrescriptionOverView::ShowRows(const RecordRows &entries)
     std::vector<Row> rows;
     for (const PrescEntry &entry : KnownOfRows<PrescEntry>(entries))
         rows.push_back(RowOf(entry, MedicationModule::KindOf(entry)));
-    const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
+    auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
+    lines.SetSort(order + ", DataRowID DESC, SortOrder");
     const auto packages = FromRows<PrescPackage>(packageRows);
     for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
         Row &row = AddRowOf(line, rows);

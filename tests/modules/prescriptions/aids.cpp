@@ -219,6 +219,11 @@ private slots:
             QVERIFY(stored);
             QCOMPARE(stored->findChild<TZVTreeList *>("TreeListArt")->GetFocusedRow()->GetText(0), name);
         }
+        auto *const list = desk.Open<TfrmAidOverView>(overview);
+        for (const char *const order : {"rdoAscending", "rdoDescending"}) {
+            list->findChild<QAbstractButton *>(order)->click();
+            QCOMPARE_LT(list->TreeList->FindRow(1, "Käpp"), list->TreeList->FindRow(1, "Sits"));          // as they were written
+        }
     }
 
     void theListCopiesAidsAndProvisionsApart()
