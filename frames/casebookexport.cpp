@@ -169,6 +169,11 @@ CaseBookID TZVExport::GetCaseBookID() const
 void TZVExport::LoadCaseBooks()
 {
     const WaitCursor wait;
+    if (!fields_.isEmpty()) {           // a list sends what is ticked, also when another row is selected
+        const TZVPerson first = FrameData()->LoadPerson(fields_.first().patientID);
+        const QString more = fields_.size() > 1 ? ' ' + tr("and %1 more").arg(fields_.size() - 1) : QString();
+        setWindowTitle(windowTitle() + "   " + first.name + "  " + first.GetCodeNumberText() + more);
+    }
     Recordset types = CoFrameSet::CreateRemote(FrameData()->host)->GetJournalTypes(FrameData()->ticket, FrameData()->unitID);
     for (types.First(); !types.Eof(); types.Next())
         cmbCaseBook->addItem(types.Text("Name"), types.Int("JournalTypeID"));

@@ -106,6 +106,16 @@ private slots:
         QCOMPARE(desk.school->sentPrivate, (QList{true, false}));
     }
 
+    void itSaysWhoseCasebookIsSent()
+    {
+        Desk desk;
+        for (const int others : {0, 2}) {
+            QString title;
+            desk.Export('S', TDynExportFieldsArray(1 + others, {.patientID = PatientID(516)}), "BVC Norr", [&](QWidget &dialog) { title = dialog.windowTitle(); });
+            QVERIFY2(title.endsWith(others ? "19510630-T055 and 2 more" : "Persson, Karl  19510630-T055"), qPrintable(title));
+        }
+    }
+
     void itSaysBeforehandWhatEnds()
     {
         for (const auto &[kind, ends] : {std::pair('P', "selected casebook."), {'S', "end their school attendance today"},
