@@ -63,7 +63,6 @@ TZVExport::TZVExport(QWidget *owner)
       btnSend(ui::button("btnSend", tr("Send casebook"))), btnPrint(ui::button("btnPrint", tr("Print casebook...")))
 {
     using namespace ui;
-    setWindowTitle(tr("Send / print casebook"));
     helpContext = HelpContext(LookupHelpID("TZVExport"));
     auto *const image = new QLabel;
     image->setPixmap(Icon("sendcasebook").pixmap(32));
@@ -169,11 +168,7 @@ CaseBookID TZVExport::GetCaseBookID() const
 void TZVExport::LoadCaseBooks()
 {
     const WaitCursor wait;
-    if (!fields_.isEmpty()) {           // a list sends what is ticked, also when another row is selected
-        const TZVPerson first = FrameData()->LoadPerson(fields_.first().patientID);
-        const QString more = fields_.size() > 1 ? ' ' + tr("and %1 more").arg(fields_.size() - 1) : QString();
-        setWindowTitle(windowTitle() + "   " + first.name + "  " + first.GetCodeNumberText() + more);
-    }
+    ShowWhose();
     Recordset types = CoFrameSet::CreateRemote(FrameData()->host)->GetJournalTypes(FrameData()->ticket, FrameData()->unitID);
     for (types.First(); !types.Eof(); types.Next())
         cmbCaseBook->addItem(types.Text("Name"), types.Int("JournalTypeID"));
@@ -182,6 +177,19 @@ void TZVExport::LoadCaseBooks()
     cmbCaseBook->setEnabled(!open);
     LoadModules();
     ButtonCheck();
+}
+
+// A list sends what is ticked, also when another row is selected.
+void TZVExport::ShowWhose()
+{
+    QString title = tr("Send / print casebook");
+    if (!fields_.isEmpty()) {
+        const TZVPerson first = FrameData()->LoadPerson(fields_.first().patientID);
+        title += "   " + first.name + "  " + first.GetCodeNumberText();
+    }
+    if (fields_.size() > 1)
+        title += ' ' + tr("and %1 more").arg(fields_.size() - 1);
+    setWindowTitle(title);
 }
 
 void TZVExport::LoadModules()
@@ -326,6 +334,7 @@ void TZVExport::SendCaseBook()
                                                           FrameData()->unitID, comment, withPrivate == mrYes);
         endings.Keep();
         fields_.removeFirst();          // sent: after an error only the others are sent again
+        ShowWhose();
     }
     accept();
 }

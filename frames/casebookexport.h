@@ -38,6 +38,7 @@ protected:
 private:
     CaseBookID GetCaseBookID() const;
     void LoadCaseBooks();
+    void ShowWhose();
     void LoadModules();
     void ShowModules();
     QString GetModuleList() const;

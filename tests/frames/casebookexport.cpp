@@ -101,7 +101,10 @@ private slots:
         desk.school->privateEntries = 2;
         const Answers answers{mrYes, mrNo, mrCancel};
         desk.Export('P', {{.patientID = PatientID(4711)}, {.patientID = PatientID(512)}, {.patientID = PatientID(513)}}, "BVC Norr",
-                    [](QWidget &window) { QVERIFY(Trigger(window, "btnSend") && window.isVisible()); });
+                    [](QWidget &window) {
+                        QVERIFY(Trigger(window, "btnSend") && window.isVisible());
+                        QVERIFY2(!window.windowTitle().contains("Holm, Per"), qPrintable(window.windowTitle()));        // his has gone
+                    });
         QCOMPARE(answers.texts.value(1), "Private entries in the casebook of 20221120-T022 Ek, Lisa, 2022-11-20, Female: 2.\nDo you want to send them too?");
         QCOMPARE(desk.school->sentPrivate, (QList{true, false}));
     }
