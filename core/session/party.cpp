@@ -65,6 +65,8 @@ bool TZVParty::IsEditing() const
 bool MayCreate(const TZVParty &party, int module)
 {
     TZVUserRights *const rights = TZVUserRights::Instance();
+    if (module == miCasePlan || module == miTalon)          // belong to a casebook, too, or to patient administration
+        return party.canNew;
     return !IsCaseBookModule(module)
         || (party.canNew && party.GetCaseBookID() != patientAdministration && rights && rights->IsModuleAllowedForCaseBookType(party.GetCaseBookID(), module));
 }

@@ -5,6 +5,7 @@
 #include "core/facade/sessionfacade.h"
 #include "core/session/codenumber.h"
 #include "core/session/datarows.h"
+#include "core/session/newrecords.h"
 #include "core/session/toolbuttons.h"
 #include "core/session/userrights.h"
 #include "formats/messages/moduledataexchange.h"
@@ -158,6 +159,7 @@ private slots:
         party.SetCanEdit(false);
         QCOMPARE(enabled(miWarning, 5), "34");
         QCOMPARE(enabled(miToDo, 5), "1234568");        // belongs to no casebook
+        QVERIFY(MayCreate(party, miToDo) && !MayCreate(party, miTalon) && !MayCreate(party, miCasePlan));          // Save would refuse them
         CoSessionFacade::Provide({});
     }
 
