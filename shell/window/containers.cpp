@@ -193,13 +193,13 @@ bool MainContainers::SwitchToContainer(int index, TZVMacroCommand *command)
 
 bool MainContainers::CanCloseContainerAt(int index)
 {
-    TZVFramesetContainer *const container = containers_[index];
-    return container->CanCloseContainer() && !container->AskSaveEditingFrames();
+    TZVFramesetContainer *const container = GetContainer(index);
+    return container && (index == active_ || SwitchToContainer(index)) && container->CanCloseContainer() && !container->AskSaveEditingFrames();
 }
 
 bool MainContainers::CloseContainer(int index)
 {
-    if (!GetContainer(index) || (index != active_ && !SwitchToContainer(index)) || !CanCloseContainerAt(index))
+    if (!CanCloseContainerAt(index))
         return false;
     RemoveContainer(index);
     return true;
@@ -216,14 +216,19 @@ void MainContainers::RemoveContainer(int index)
     main_.form.TabPanel->Tabs.GetItem(1)->SetVisible(Count() > 1);
 }
 
+// Who stays because of the last question finds all as it was.
 bool MainContainers::CloseAllContainers()
 {
     if (hidden_)
         ToggleWorkspace();
     const UIDisabled disabled(*main_.actions);
-    for (int i = Count() - 1; i >= 0; --i)
-        if (!CloseContainer(i))
+    for (int i = Count() - 1; i >= 0; --i) {
+        if (!CanCloseContainerAt(i))
             return false;
+        active_ = -1;               // has been asked: a dictation there does not keep the user from the next one
+    }
+    while (Count())
+        RemoveContainer(active_ = Count() - 1);         // outside programs hear whose it was
     return true;
 }
 

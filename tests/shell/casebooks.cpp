@@ -544,12 +544,13 @@ private slots:
         client.Open("Journal:7:4711#miDiagnose;mcNew;vsNew:-1:");
         QTRY_VERIFY(NoteFrame::In(client));
         QTest::keyClicks(NoteFrame::In(client)->edit, "Astma");
+        client.Open("Journal:7:516#");          // is asked first, and stays open as well
         client->SwitchToContainer(0);
         Answers answers{mrCancel, mrYes};
         QVERIFY(!client->close());
         QCOMPARE(answers.texts.value(0), "The module: Notes is editing on patient Holm, Per.\r\nDo you want to save?");
         QCOMPARE(client->GetActiveIndex(), 1);
-        QCOMPARE(client->containers->Count(), 2);
+        QCOMPARE(client->containers->Count(), 3);
         QVERIFY(client->close());
         QCOMPARE(NoteFrame::saved, "Astma");
         QCOMPARE(client->containers->Count(), 0);

@@ -240,6 +240,15 @@ private slots:
         QCOMPARE(counts.Text("Journalname") + counts.Text("CountByJournal"), "Allmän2");
     }
 
+    void whoIsDictatingCanLeaveTheProgram()
+    {
+        Dictating client;
+        QVERIFY(Type(*client.Show<TfrmDictateEdit>(QString(karl) + dictate), "ComboBox1", "Besök"));
+        Tone::instance->Speak(65);
+        const Answers answers{mrYes};
+        QVERIFY2(client->close(), qPrintable(answers.texts.join('|')));
+    }
+
     void aFailedSaveLosesNoSound()
     {
         Dictating client;
