@@ -53,6 +53,7 @@ TfrmYellowNoteEdit::TfrmYellowNoteEdit(QWidget *parent, TZVYellowNoteData &notes
 {
     using namespace ui;
     helpContext = 106002;
+    owner = RowOwner::Person;
     SetCanPrint(true);
     rdoUnit->setObjectName("rdoUnit");
     rdoJournal->setObjectName("rdoJournal");

@@ -1,5 +1,6 @@
 #include "core/base/moduleid.h"
 #include "core/facade/note.h"
+#include "server/people.h"
 #include "server/server.h"
 
 namespace {
@@ -31,7 +32,7 @@ public:
         if (caseBook != myWork)
             call.NeedRead(caseBook);
         call.NeedUnit(unit);
-        return store.Read("SELECT n.* FROM Note n WHERE n.PatientID = ? AND (n.JournalTypeID = ? OR n.UnitID = ?) "
+        return store.Read("SELECT n.* FROM Note n WHERE n.PatientID IN " + fields::allRegistrations + " AND (n.JournalTypeID = ? OR n.UnitID = ?) "
                           "ORDER BY n.CreatedDate DESC, n.NoteID DESC", {patient, caseBook, unit});
     }
     int GetNoteCount(const Ticket &ticket, PatientID patient, CaseBookID caseBook, UnitID unit) override { return GetNotes(ticket, patient, caseBook, unit).RecordCount(); }

@@ -82,7 +82,8 @@ private slots:
     void aNoteIsWrittenAndChanged()
     {
         CaseBooks desk;
-        desk.Show(602);
+        desk.clinic.Run("UPDATE Patient SET MasterPatientID = 601 WHERE PatientID = 602");            // Bo wrote before anybody knew who she was
+        desk.Show(601);
         auto *const list = desk.Open<TfrmYellowNoteOverView>(overview);
         QCOMPARE(Columns(*list->TreeList, 0), "2024-06-10 09:20|BS||Ring före besök");
         list->TreeList->SetSelectedRow(0);
