@@ -76,8 +76,10 @@ bool Outputs::Sends() const
 void Outputs::Queue(DataRowID record, bool isToSend) const
 {
     MessagesOut()->SetToSend(FrameData()->ticket, record, isToSend ? tr("Not sent yet") : QString());
-    if (!isToSend)
-        editor_.PostDataRowUpdated(record);             // for the list
+    if (isToSend)
+        return;
+    editor_.PostDataRowUpdated(record);                 // for the lists
+    PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
 }
 
 bool Outputs::CallsBack() const
@@ -180,7 +182,6 @@ bool Outputs::CarryOut()
         Propose(cbSend, false);
     } else if (CallsBack()) {
         Queue(header.GetDataRowID(), false);
-        PostAppMessage({.number = amNotifyCode, .value = ncOutBoxChanged});
         TellWhatIsCalledBack();
         Propose(cbSend, false);
     } else if (const Sent sent = OutBox(); sent.waitsFor && (sent.lines.isEmpty() || !Prints())) {         // a drug is given by its paper

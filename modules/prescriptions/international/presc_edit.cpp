@@ -368,12 +368,27 @@ void TfrmPrescEdit::Announce()
 
 void TfrmPrescEdit::Print()
 {
-    if (!PrintForm())
+    if (!PrintStored())
         return;
     TakePrinted();
     outputs_->Propose(outputs_->cbPrint, false);        // a second form could be dispensed, too
     if (IsEdited())
         TellNotSaved();
+}
+
+// Many print what waits because it waits. When it leaves at last, the patient can fetch it a second time.
+bool TfrmPrescEdit::PrintStored()
+{
+    if (!PrintForm())
+        return false;
+    if (IsAsStored() && outputs_->cbSend->isChecked() && outputs_->OutBox().IsToLeave()
+        && MessageDlgDefault(tr("The patient has this on paper now, and it is still to be sent as well. Do you want to call that back?"),
+                             mtConfirmation, mbYes | mbNo) == mrYes) {
+        outputs_->Queue(dataRowID, false);
+        outputs_->Propose(outputs_->cbSend, false);
+        outputs_->TellWhatIsCalledBack();
+    }
+    return true;
 }
 
 Recordset TfrmPrescEdit::PrintRows() const

@@ -47,7 +47,7 @@ private:
     void Announce();
     bool GiveOutStored() override;
     bool SendStored() override;
-    bool PrintStored() override { return PrintForm(); }
+    bool PrintStored() override;
     Recordset PrintRows() const override;
     bool PrintForm();
 

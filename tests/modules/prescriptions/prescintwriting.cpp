@@ -770,23 +770,27 @@ private slots:
     }
 
     // He has left the tick "Send" as it was.
-    void aPaperBesideWhatWaitsInTheOutboxCallsNothingBack()
+    void whoPrintsWhatWaitsInTheOutboxSaysWhetherItStillLeaves()
     {
-        CaseBooks desk;
-        TZVPrescSettings settings;
-        settings.remindNoDiagnosis = settings.savePrint = false;
-        settings.Save();
-        const MessageFolders folders(desk.clinic);
-        const TestPrinter printer;
-        desk.Show(517);
-        desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-        QVERIFY(static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->ProcessDataRow(DataRowID(1251)) && folders.Waiting() == 1);
-        Answers answers{mrOk, mrOk, mrOk};
-        auto *const edit = desk.Open<TfrmPrescEdit>("miPresc;mcEdit;vsEdit:1251:Edit");
-        QVERIFY(edit->findChild<QCheckBox *>("cbSend")->isChecked() && Trigger(*edit, "cbPrint"));
-        TestPrinter::Confirm();
-        QVERIFY(Trigger(*edit, "btnSave"));
-        QVERIFY2(printer.jobs == 1 && folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
+        for (const bool byButton : {true, false})
+            for (const TModalResult callsBack : {mrYes, mrNo}) {
+                CaseBooks desk;
+                TZVPrescSettings settings;
+                settings.remindNoDiagnosis = settings.savePrint = false;
+                settings.Save();
+                const MessageFolders folders(desk.clinic);
+                const TestPrinter printer;
+                desk.Show(517);
+                desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+                QVERIFY(static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->ProcessDataRow(DataRowID(1251)) && folders.Waiting() == 1);
+                Answers answers{mrOk, callsBack, mrOk};
+                auto *const edit = desk.Open<TfrmPrescEdit>("miPresc;mcEdit;vsEdit:1251:Edit");
+                QVERIFY(edit->findChild<QCheckBox *>("cbSend")->isChecked());
+                TestPrinter::Confirm();
+                byButton ? edit->Print() : void(Trigger(*edit, "cbPrint") && Trigger(*edit, "btnSave"));
+                QVERIFY2(printer.jobs == 1 && folders.Waiting() == (callsBack == mrNo), qPrintable(answers.texts.join('|')));
+                QVERIFY(edit->LeftToDo().isEmpty());
+            }
     }
 
     // The patient would get it twice, also when the secretary has printed it. Paper that does not come out gives him nothing.
