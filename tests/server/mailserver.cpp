@@ -199,7 +199,7 @@ private slots:
         QCOMPARE(c.sms->GetSMSList(c.anna, 1).Text("ID"), draftSMS);
 
         c.TakeSMS();
-        draft.Set("PhoneNumber", "+46 (0)70-174 06 42");
+        draft.Set("PhoneNumber", "Lisa: +46 (0)70-174 06 42 (jobb)");
         draft.Post();
         // Canceled in the outbox it is none that was sent; once it is written anew, the former text does not come back.
         const auto outbox = CoCommunication::CreateRemote("localhost");
@@ -264,7 +264,7 @@ private slots:
             rows[0].Post();
             rows[1].Set("PatientID", 516);
             rows[1].Set("SMSReminderID", "{11111111-0000-4000-8000-00000000000A}");
-            rows[1].Set("SMSPhoneNumber", "070-174 06 43");
+            rows[1].Set("SMSPhoneNumber", "070-174 06 43 / 070-174 06 44");
             rows[1].Set("SMSNotifyDate", notify);
             rows[1].Post();
             return planner->SaveItem(c.anna, rows[0], rows[1], rows[2], {});
