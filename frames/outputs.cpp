@@ -147,7 +147,7 @@ void Outputs::AskAgain(const QString &ofThisVersion, const QString &resend, cons
 
 void Outputs::TellIfUnsent() const
 {
-    if (cbSend->isEnabled() && !cbSend->isChecked() && !Prints())
+    if (cbSend->isEnabled() != cbSend->isChecked() && !Prints())
         MessageDlgDefault(tr("This has not been sent."), mtInformation, mbOK);
 }
 

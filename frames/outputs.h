@@ -50,6 +50,7 @@ public:
     Sent OutBox() const;                                // of the version that is shown
     bool CallsBack() const;                             // the user has taken the tick away from a record that is to leave, or was when he was told
     // For records that wait for an answer, once a new one is stored or what was a draft until then: the lists cannot know what its receiver has.
+    // A tick that is grey by then is told, too: he wanted to send it.
     void TellIfUnsent() const;
     void TellWhatIsCalledBack() const;                  // once nothing of the record is to be sent any more
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left

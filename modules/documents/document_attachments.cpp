@@ -311,7 +311,6 @@ void TfrmDocumentEdit::ChangeAddress(AddressID address, int person)
 // From the address book, as it stands today. A person who was typed stays unless one of the book is chosen.
 void TfrmDocumentEdit::LoadRecipient(const Recordset &typedPerson)
 {
-    hasIdentity_ = false;
     const Recordset address = Ask(&IDocument::GetAddress, address_), person = Ask(&IDocument::GetAddressPerson, person_);
     if (address.IsEmpty())
         address_ = AddressID(-1);
@@ -319,7 +318,6 @@ void TfrmDocumentEdit::LoadRecipient(const Recordset &typedPerson)
         person_ = -1;
     for (const Node &node : nodes_)
         node.frame->AddressChanged(address_, address, person_ > 0 ? person : typedPerson);
-    hasIdentity_ = !address.IsEmpty() && !address.Text("EID").trimmed().isEmpty();
 }
 
 QStringList TfrmDocumentEdit::Recipient() const

@@ -71,10 +71,7 @@ TfrmDocumentEdit::TfrmDocumentEdit(QWidget *parent)
     on(edtAttaName, &QLineEdit::textEdited, this, [this](const QString &name) { Rename(Focused(), name); });
     on(btnFormDesign, &QPushButton::clicked, this, &TfrmDocumentEdit::EditFormsDesign);
     on(cbDraft, &QCheckBox::toggled, this, [this] { ContentChanged(); });
-    on(outputs_->cbSend, &QCheckBox::toggled, this, [this](bool sends) {
-        for (const Node &node : nodes_)
-            node.frame->SendCheckChanged(!sends);
-    });
+    on(outputs_->cbSend, &QCheckBox::toggled, this, &TfrmDocumentEdit::ApplySendRule);
 }
 
 TfrmDocumentEdit::~TfrmDocumentEdit()
@@ -161,7 +158,6 @@ void TfrmDocumentEdit::StartHeader()
     address_ = AddressID(-1);
     person_ = -1;
     docType_ = attachmentCount_ = 0;
-    hasIdentity_ = false;
     auto *const header = new TDocHeader(this);
     AddNode(header, {}, {});
     header->OnAddressClick = [this] { ChooseAddress(); };

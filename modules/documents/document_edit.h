@@ -36,7 +36,7 @@ public:
     void SetResolution(double dotsPerInch) override { settings_.SetResolution(dotsPerInch); }
     QString GetImageDir() const override { return settings_.imageDir; }
     void SetImageDir(const QString &folder) override { settings_.imageDir = folder; }
-    bool IsSendChecked() const override { return outputs_->cbSend->isChecked(); }
+    bool IsSendChecked() const override { return outputs_->cbSend->isEnabled() && outputs_->cbSend->isChecked(); }
 
 protected:
     void UpdateButtons() override;
@@ -115,7 +115,6 @@ private:
     QStringList recipient_;                             // as it was opened
     AddressID address_{-1};
     int person_ = -1, docType_ = 0, attachmentCount_ = 0;
-    bool hasIdentity_ = false;
 };
 
 // "Select type of attachment"

@@ -29,19 +29,19 @@ void TfrmDocumentEdit::ApplySendRule()
     if (!Header())
         return;
     ShowRecipient();
-    if (!IsIdle())                      // half loaded it cannot be sent, and would lose its tick
+    if (!IsIdle())                      // half loaded it cannot be sent
         return;
     bool canSend = false;
-    if (hasIdentity_ && !cbDraft->isChecked() && Header()->cbxOut->isChecked())
+    if (!cbDraft->isChecked() && Header()->cbxOut->isChecked())
         for (const Node &node : nodes_)
             if (node.frame->Active)
                 canSend = node.frame->CanSend();
     QCheckBox *const cbSend = outputs_->cbSend;
-    cbSend->setEnabled(canSend);
-    if (!canSend && cbSend->isChecked())
-        outputs_->Propose(cbSend, false);
-    else if (canSend && IsNew() && std::exchange(settings_.saveSend, false))        // the default, once
+    cbSend->setEnabled(canSend);        // the tick stays: he wants it sent, and may choose another receiver
+    if (canSend && IsNew() && std::exchange(settings_.saveSend, false))        // the default, once
         outputs_->Propose(cbSend, true);
+    for (const Node &node : nodes_)
+        node.frame->SendCheckChanged(!IsSendChecked());
 }
 
 bool TfrmDocumentEdit::CheckFrames()
@@ -168,7 +168,7 @@ bool TfrmDocumentEdit::Save()
         return false;
     EditFrameBase::Save();
     const bool isNew = IsNew(), isFinished = !isNew && rows_.document.Bool("Draft");
-    if (isFinished || IsSigning() || outputs_->cbSend->isChecked() || outputs_->Prints())
+    if (isFinished || IsSigning() || IsSendChecked() || outputs_->Prints())
         RenewForms(IsSigning());
     if (IsAsStored())
         return GiveOutAsStored([this] { return Module().GetRow(dataRowID); });
@@ -183,7 +183,7 @@ bool TfrmDocumentEdit::Save()
         FillDocumentInfo();
         WriteAttachments(attachments);
         // A letter went to whom it names, whatever the address book says of him by now: only who writes or sends it anew addresses it as today.
-        if (isNew || isFinished || attachments.HasChanges() || outputs_->cbSend->isChecked() || outputs_->Prints() || Recipient() != recipient_)
+        if (isNew || isFinished || attachments.HasChanges() || IsSendChecked() || outputs_->Prints() || Recipient() != recipient_)
             Header()->WriteAddress(address, person);
         Together together;
         id = StoreToSend([&] { return Ask(&IDocument::SaveDocument, document, attachments, address, person); });
@@ -198,8 +198,8 @@ bool TfrmDocumentEdit::Save()
     isNew ? PostDataRowNew(id) : PostDataRowUpdated(id);
     if (isRedirected)
         outputs_->TellWhatIsCalledBack();
-    if (isNew || (isFinished && !outputs_->OutBox().waitsFor))      // else the next lines tell who sends it
-        outputs_->TellIfUnsent();
+    else if (!cbDraft->isChecked() && (isNew || outputs_->cbSend->isChecked() || (isFinished && !outputs_->OutBox().waitsFor)))
+        outputs_->TellIfUnsent();       // who sends what waits is told by the next lines
     return GiveOut();
 }
 

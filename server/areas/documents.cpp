@@ -491,8 +491,8 @@ public:
     Recordset GetMessageTypes(const Ticket &ticket, AddressID address) override
     {
         return Rows(ticket,
-                    "SELECT t.MsgType, t.Active FROM AddressMessageType a JOIN MessageType t ON t.MsgType = a.MsgType "
-                    "WHERE a.AddressID = ? ORDER BY t.MsgType",
+                    "SELECT t.MsgType, t.Active FROM AddressMessageType m JOIN MessageType t ON t.MsgType = m.MsgType "
+                    "JOIN Address a ON a.AddressID = m.AddressID WHERE a.AddressID = ? AND a.EID <> '' ORDER BY t.MsgType",
                     {address});
     }
     std::array<Recordset, 2> GetPatientDiagnoses(const Ticket &ticket, PatientID patient, CaseBookID caseBook, int limit, int chronic) override

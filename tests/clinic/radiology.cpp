@@ -179,6 +179,26 @@ private slots:
                  "Röntgenremiss 2024-06-29|Remiss 2024-07-15");
     }
 
+    // The editor took the tick away by itself and closed without a word; only the tracking fell due, weeks later.
+    void whoHasTickedSendReachesTheLastReceiverOrHearsThatNothingWasSent()
+    {
+        Desk desk;
+        Answers answers;
+        constexpr AddressID smyth(12), onPaper(4);
+        desk.clinic.Run("INSERT INTO AddressMessageType (AddressID, MsgType, ReceiptWanted) VALUES (?, 'ZRKGeneralReferral', 0)", {smyth});
+        for (const AddressID last : {onPaper, smyth}) {
+            auto &question = desk.Edit<TZVGenRefOrder>(referral);
+            desk.editor->SetAddressID(cityClinic);
+            QVERIFY(Type(question, "MemoQuestion", "Hosta") && (desk.editor->IsSendChecked() || Trigger(*desk.editor, "cbSend")));
+            for (const AddressID address : {smyth, AddressID(-1), last})
+                desk.editor->SetAddressID(address);
+            answers.texts.clear();
+            QVERIFY(Trigger(*desk.editor, "btnSave"));
+            QCOMPARE(answers.texts, QStringList(last == onPaper ? 1 : 0, "This has not been sent."));
+        }
+        QCOMPARE(desk.clinic.Value("SELECT ToAddressID FROM MessageOut ORDER BY MsgOutID DESC LIMIT 1").toInt(), smyth.value);
+    }
+
     void whatAnExaminationNeedsIsAskedFor()
     {
         Desk desk(maria);

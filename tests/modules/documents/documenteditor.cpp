@@ -124,10 +124,9 @@ private slots:
             QVERIFY(Trigger(dialog, "btnOK"));
         });
         QVERIFY(Trigger(editor, "btnNewTemplate"));
-        for (const bool isFirst : {true, false}) {
-            editor.SetAddressID(desk.Address("City Clinic"));
-            QCOMPARE(editor.findChild<QCheckBox *>("cbSend")->isChecked(), isFirst);
-            editor.SetAddressID(desk.Address("BVC Söder"));
+        for (const bool takesMessages : {true, false, true}) {
+            editor.SetAddressID(desk.Address(takesMessages ? "City Clinic" : "BVC Söder"));
+            QCOMPARE(editor.IsSendChecked(), takesMessages);
         }
     }
 
@@ -854,24 +853,22 @@ private slots:
         QVERIFY(GetSent(referral).waitsFor && !folders.Waiting());
     }
 
-    // The box is grey meanwhile, and empty when it can be ticked again: the referral that was to leave still waits.
-    void whoTriesADraftOrAnotherReceiverTakesNothingOffTheList()
+    // The box is grey meanwhile.
+    void whoTriesADraftOrAnotherReceiverStillSends()
     {
         Desk desk;
         const MessageFolders folders(desk.clinic);
         const DataRowID referral(904);
         Answers answers;
+        QVERIFY(Trigger(desk.Edit(referral), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
         for (const bool isDraft : {true, false}) {
-            TfrmDocumentEdit &first = desk.Edit(referral);
-            QVERIFY((first.IsSendChecked() || Trigger(first, "cbSend")) && Trigger(first, "btnSave"));
-            QCOMPARE(folders.Waiting(), 1);
             TfrmDocumentEdit &editor = desk.Edit(referral);
             if (isDraft)
                 QVERIFY(Trigger(editor, "cbDraft") && Trigger(editor, "cbDraft"));
             else
                 editor.SetAddressID(desk.Address("BVC Söder")), editor.SetAddressID(desk.Address("City Clinic"));
             QVERIFY(Type(editor, "memComment", isDraft ? "Brådskar" : "Brådskar mycket") && Trigger(editor, "btnSave"));
-            QVERIFY2(!folders.Waiting() && GetSent(referral).waitsFor, qPrintable(answers.texts.join('|')));
+            QVERIFY2(folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
         }
     }
 
