@@ -201,7 +201,7 @@ void TfrmLabOrderEdit::ShowCatalog()
     catalogPage_->ShowCatalog();
     addInfo_->TieToCatalog(ordered_->Analyses());
     outputs_->cbSend->setEnabled(ChosenLab().sendEnabled);
-    if (!outputs_->cbSend->isEnabled() || (IsNew() && TZVLabSettings::Load().saveSend))
+    if (!outputs_->cbSend->isEnabled() || (IsNew() && outputs_->IsProposed(outputs_->cbSend) && TZVLabSettings::Load().saveSend))
         outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled());
 }
 

@@ -204,6 +204,18 @@ private slots:
         QCOMPARE(NewOrder(desk).findChild<QComboBox *>("cmbLab")->currentText(), "West Lab");
     }
 
+    // The patient takes the paper along, and the laboratory would do its analyses twice.
+    void anotherRegisterDoesNotSendWhatIsOnlyPrinted()
+    {
+        CaseBooks desk;
+        auto settings = TZVLabSettings::Load();
+        settings.saveSend = true;
+        settings.Save();
+        auto &edit = NewOrder(desk);
+        QVERIFY(edit.findChild<QCheckBox *>("cbSend")->isChecked() && Trigger(edit, "cbSend") && Type(edit, "cmbLab", "North Lab - Micro"));
+        QVERIFY(!edit.findChild<QCheckBox *>("cbSend")->isChecked());
+    }
+
     void keepsAnswersWhileTheirAnalysisStays()
     {
         CaseBooks desk;
