@@ -62,7 +62,7 @@ FormLine::FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormNa
     on(SpinEditRepeat, &QSpinBox::valueChanged, this, [this] { FormLine::EnableDispensing(SpinEditRepeat->isEnabled()); });
     on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, [this](int interval) { FillPeriodUnitCombo(cmbInterval, interval); });
     on(cbExternal, &QCheckBox::toggled, this, [this](bool isExternal) {
-        cbPrescForm->setChecked(false);
+        cbPrescForm->setChecked(!isExternal && !cbPrescForm->isHidden());      // an entry of the list has none
         cbPrescForm->setEnabled(!isExternal);
     });
 }

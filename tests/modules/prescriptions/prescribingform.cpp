@@ -189,6 +189,15 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Dolprov 500 mg", "Magprov 20 mg"}));        // saving again would put it there
     }
 
+    // The page went back to "External prescription" being empty, but no form came with the drug, and no pharmacy had it.
+    void whoTakesAWrongTickAwayStillPrescribes()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "Dolprov") && Trigger(form, "cbExternal") && Trigger(form, "cbExternal") && Trigger(form, "btnSave"));
+        QCOMPARE(desk.Form()[1].Text("Name"), "Dolprov");
+    }
+
     void refusesALine_data()
     {
         QTest::addColumn<QString>("drug");
