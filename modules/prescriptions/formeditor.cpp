@@ -264,7 +264,7 @@ void FormEditor::GiveUpElectronic(const QString &freeTextDrug)
     if (Output() != outElectronic)
         return;
     MessageDlgDefault(tr("Selected form output can not be used for prescription: %1").arg(freeTextDrug), refusalKind, mbOK);
-    cmbOutput->setCurrentIndex(outNone);
+    cmbOutput->setCurrentIndex(outPrinter);            // without a way out no pharmacy would get the other drugs either
 }
 
 void FormEditor::cmbOutputChange()

@@ -198,6 +198,21 @@ private slots:
         QCOMPARE(desk.Form()[1].Text("Name"), "Dolprov");
     }
 
+    // "None" took the place of the message, and the patient found nothing at the pharmacy.
+    void whatIsRenewedBesideAFreeTextDrugGetsToThePatientOnPaper()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Trigger(form, "miFreeDrug") && Type(form, "edtName", "Salva") && Prescribe(form, "Dolprov") && TypeInLine(form, "edtDosage", "1x1"));
+        QVERIFY(Trigger(form, "btnSave"));
+        const DataRowID first(desk.Newest("PrescSVForm"));
+        desk.Set(&TZVPrescriptionSettings::outputType, int(outElectronic));
+        const Answers answers{mrYes};   // about the patient
+        QWidget &renewal = *desk.Copy({{first, 1, "F"}, {first, 2, "F"}});
+        QCOMPARE(answers.texts.last(), "Selected form output can not be used for prescription: Salva");
+        QCOMPARE(renewal.findChild<QComboBox *>("cmbOutput")->currentText(), "Printer");
+    }
+
     void refusesALine_data()
     {
         QTest::addColumn<QString>("drug");
