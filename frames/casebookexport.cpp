@@ -194,6 +194,10 @@ void TZVExport::ShowWhose()
 
 void TZVExport::LoadModules()
 {
+    QVariantList chosen;
+    for (int i = 0; i < lstModules->count(); ++i)
+        if (lstModules->item(i)->checkState() == Qt::Checked)
+            chosen << lstModules->item(i)->data(Qt::UserRole);
     lstModules->clear();
     TZVUserRights *const rights = TZVUserRights::Instance();
     for (const TZVdaModule *const module : FrameData()->GetFirstContainerModules())
@@ -201,7 +205,7 @@ void TZVExport::LoadModules()
             && rights->IsModuleAllowedForCaseBookType(GetCaseBookID(), module->GetModuleID())) {
             auto *const item = new QListWidgetItem(module->GetCaption(), lstModules);
             item->setData(Qt::UserRole, int(module->GetModuleID()));
-            item->setCheckState(Qt::Unchecked);
+            item->setCheckState(chosen.contains(item->data(Qt::UserRole)) ? Qt::Checked : Qt::Unchecked);
         }
     ShowModules();
 }

@@ -1,8 +1,10 @@
+#include "controls/popup.h"
 #include "core/facade/classadmin.h"
 #include "core/facade/journalexport.h"
 #include "frames/casebookexport.h"
 #include "tests/support/casebookcopy.h"
 #include "tests/support/casebookpaper.h"
+#include "tests/support/casebooks.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
 #include "tests/support/sentcasebook.h"
@@ -41,6 +43,11 @@ struct School : IJournalExport {
         return server->PrintCaseBooks(t, c, p, m, to, comment, withPrivate);
     }
     void ImportCasebook(const Ticket &, const QString &, UnitID, CaseBookID, PatientID, const QString &, int) override {}
+};
+
+struct Vaccinations : TZVdaModule {
+    static constexpr ModuleInfo module{miVaccination, mfCaseBook};
+    explicit Vaccinations(QObject *container) : TZVdaModule(container, module) {}
 };
 
 struct Desk {
@@ -117,6 +124,22 @@ private slots:
             desk.Export('S', TDynExportFieldsArray(1 + others, {.patientID = PatientID(516)}), "BVC Norr", [&](QWidget &dialog) { title = dialog.windowTitle(); });
             QVERIFY2(title.endsWith(others ? "19510630-T055 and 2 more" : "Persson, Karl  19510630-T055"), qPrintable(title));
         }
+    }
+
+    // Whoever had chosen the wrong casebook first sent the whole of the right one.
+    void anotherCasebookLeavesWithTheChosenModulesOnly()
+    {
+        RegisterModuleDataClass<Vaccinations>();
+        CaseBooks desk;
+        desk.Show(0, 0);
+        TZVExport dialog;
+        dialog.show();
+        QVERIFY(Type(dialog, "cmbCaseBook", "Allmän"));
+        dialog.findChild<QListWidget *>("lstModules")->item(0)->setCheckState(Qt::Checked);
+        const auto *const modules = dialog.findChild<TZVEditDropDown *>("ddModules");
+        const QString chosen = modules->text();
+        QVERIFY(Type(dialog, "cmbCaseBook", "Barn"));
+        QCOMPARE(modules->text(), chosen);
     }
 
     void itSaysBeforehandWhatEnds()
