@@ -253,6 +253,13 @@ private slots:
         read = c.reads->GetCardReaderLoggs(c.anna, north, June(27).value<DateTime>());
         QCOMPARE(read.RecordCount(), 2);
         QVERIFY(read.Bool("Arrived") && read.Text("Name") == "Persson, Karl");
+
+        // He has left, and comes again for the next one.
+        c.Run("UPDATE TmItemPatient SET PatientID = 516 WHERE TmItemID = '{0000000A-0000-4000-8000-000000001272}'");
+        read = c.reads->NewCardReaderLogg(c.anna);
+        AddRow(read, {{"Created", June(27, 13)}, {"UnitID", 3}, {"PatientID", 516}});
+        c.reads->SaveCardReaderLogg(c.anna, read);
+        QCOMPARE(Texts(c.reads->GetCardReaderLoggs(c.anna, north, June(27).value<DateTime>()), {"PatientID", "Arrived"}), "516 False|516 True|667 False");
     }
 
     void aCardIsBookedWhileItsAppointmentStands()
