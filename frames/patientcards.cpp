@@ -159,10 +159,10 @@ void TfrmPatientCards::ShowSelected()
 {
     if (silent_)
         return;
-    const PatientID patient = GetPatientID();
-    FillPatientCard(card_, patient ? FrameData()->LoadPatient(patient) : TZVPatient());
+    const PatientID shown = GetPatientID(Count() == 1 ? 0 : -1);        // two patients can have one name
+    FillPatientCard(card_, shown ? FrameData()->LoadPatient(shown) : TZVPatient());
     UpdateButtons();
-    emit OnPatientShown(patient);
+    emit OnPatientShown(GetPatientID());
 }
 
 void TfrmPatientCards::btnAddPatientClick()

@@ -3,7 +3,7 @@
 
 class TZVPatientAddressCard;
 
-// The patients of an appointment or of a place on a waiting list, with a card of the selected one.
+// The patients of an appointment or of a place on a waiting list, with a card of the selected one, or of the only one.
 class TfrmPatientCards : public QWidget {
     Q_OBJECT
 

@@ -45,7 +45,7 @@ private slots:
         QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->viewport()->rect().bottomLeft());
         QVERIFY(Trigger(cards, "btnRemove"));
         QCOMPARE(events, (QStringList{"clicked 518", "removed 518", "removed -1", "shown -1"}));
-        QCOMPARE(card->GetPatientID(), PatientID(-1));
+        QCOMPARE(card->GetPatientID(), PatientID(516));         // the only one
 
         events.clear();
         cards.BeginSilent();
