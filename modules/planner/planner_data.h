@@ -58,7 +58,6 @@ public:
     static int GetSlotCodeCount();
     static const TzvSlotCode *GetSlotCodeByIndex(int index);
     static const TzvSlotCode *GetSlotCode(int code);
-    static const TzvSlotCode *FindSlotCodeByName(const QString &name);
     static void FillSlotCodeColors(QComboBox *combo);       // data: the TmCodeID, -1 for "<No type>"; the colour under slotColorRole
     static void AddSlotCodeColor(QComboBox *combo, const TzvSlotCode &code);
     static constexpr int slotColorRole = Qt::UserRole + 1;

@@ -104,14 +104,6 @@ const TzvSlotCode *TZVplannerData::GetSlotCode(int code)
     return GetPlannerSource()->FindSlotCode(code);
 }
 
-const TzvSlotCode *TZVplannerData::FindSlotCodeByName(const QString &name)
-{
-    for (const TzvSlotCode &code : GetPlannerSource()->SlotCodes())
-        if (code.name == name)
-            return &code;
-    return nullptr;
-}
-
 void TZVplannerData::FillSlotCodeColors(QComboBox *combo)
 {
     AddType(combo, tr("<No type>"), noCode, combo->palette().midlight().color());
@@ -128,7 +120,8 @@ void TZVplannerData::AddSlotCodeColor(QComboBox *combo, const TzvSlotCode &code)
         color = NextColor(color);
     while (isTaken(color) && color.red() > 0)
         color.setRed(color.red() - 1);
-    AddType(combo, code.name, code.tmCodeID, color);
+    // A cell knows its type by the text.
+    AddType(combo, combo->findText(code.name) < 0 ? code.name : QString("%1 (%2)").arg(code.name, QString::number(code.tmCodeID)), code.tmCodeID, color);
 }
 
 // Waiting lists

@@ -83,7 +83,7 @@ void TfrmplannerOverView::OverrideTemplate()
     Module().FillSlotCodeColors(dialog.cxColorComboBox1);
     dialog.SetHeaderRow(column.name);
     const TSPPlanItem *const block = DayPlanner->CellTemplate(cell.x(), cell.y());
-    dialog.SelectType(block ? block->Text() : QString());
+    dialog.SelectType(block ? block->codeID : noCode);
     dialog.SetStart(block ? SlotStartAt(block->StartTime(), block->SlotLength(), std::max(SelectedStart(), block->StartTime())) : SelectedStart());
     dialog.SetSlotDuration(block ? block->SlotLength() : step);
     dialog.SetSlotCount(block ? int(std::nearbyint(double(rows * step) / block->SlotLength())) : rows);

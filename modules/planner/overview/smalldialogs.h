@@ -31,8 +31,7 @@ public:
     void SetStart(DateTime start);
     void SetSlotDuration(int minutes);
     void SetSlotCount(int count);
-    void SelectType(const QString &name) { cxColorComboBox1->setCurrentIndex(cxColorComboBox1->findText(name)); }
-    QString GetTypeName() const { return cxColorComboBox1->currentText(); }
+    void SelectType(int code) { cxColorComboBox1->setCurrentIndex(cxColorComboBox1->findData(code)); }
     DateTime GetStartTime() const { return start_; }
     DateTime GetEndTime() const { return start_.AddMinutes(duration_ * count_); }
     int GetSlotDuration() const { return duration_; }

@@ -315,6 +315,20 @@ private slots:
             QVERIFY2(!GetAppointment(second.Text("TmItemID")).items.Bool(mark), mark);
     }
 
+    void aDateTakesTheTypeThatWasChosenAmongTwoOfOneName()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmCode SET Name = 'Telefon'");
+        TfrmplannerEdit *const editor = desk.Edit(karls);
+        editor->findChild<QCheckBox *>("CheckBox2")->click();
+        auto *const series = editor->findChild<TZVTreeList *>("cxTreeList2");
+        series->EditCell(series->GetRow(0), 5);
+        series->SubTreeList->findChild<QComboBox *>()->setCurrentIndex(3);
+        series->CommitCell();
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(GetAppointment(karls).items.Int("TmCodeID"), 3);
+    }
+
     void aCancelledDateOfASeriesStaysAsItIs()
     {
         Desk desk;

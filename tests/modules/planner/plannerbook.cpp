@@ -24,8 +24,10 @@ const QString perWithAnna = "{0000000A-0000-4000-8000-000000000003}", karl = "{0
 DateTime June(int day, int hour = 0, int minute = 0) { return {QDate(2024, 6, day), QTime(hour, minute)}; }
 
 struct OpenBook : CaseBooks {
-    explicit OpenBook(int day, const QString &login = "anna") : CaseBooks({}, login)
+    explicit OpenBook(int day, const QString &login = "anna", const QStringList &before = {}) : CaseBooks({}, login)
     {
+        for (const QString &change : before)
+            clinic.Run(change);
         Show(0, 0);
         book = Open<TfrmplannerOverView>("miPlanner;mcOverView;-1:");
         grid = book->DayPlanner;
@@ -737,7 +739,7 @@ private slots:
         QVERIFY(!desk.book->findChild<QAction *>("actRemoveTemplate")->isEnabled());
         AnswerDialog([&](QWidget &dialog) {
             auto &block = static_cast<TFormTemplateOverride &>(dialog);
-            block.SelectType("Telefon");
+            block.SelectType(3);
             block.SetStart({June(19).ToQDate(), start});
             block.findChild<QSpinBox *>("SpinEditSlotDuration")->setValue(length);
             block.findChild<QSpinBox *>("SpinEditSlotCount")->setValue(count);
@@ -747,6 +749,19 @@ private slots:
         QTEST(desk.Blocks(19), "blocks");
         desk.book->findChild<QAction *>("actRemoveTemplate")->trigger();
         QCOMPARE(desk.Blocks(19), "08:00 Besök 16");
+    }
+
+    void aDayKeepsItsTypeBesideAnotherOfItsName()
+    {
+        OpenBook desk(19, "anna", {"UPDATE TmCode SET Name = 'Telefon'", "UPDATE TmPeriodItem SET TmCodeID = 3"});
+        desk.Click(0, 9);
+        int type = 0;
+        AnswerDialog([&](QWidget &dialog) {
+            type = static_cast<TFormTemplateOverride &>(dialog).cxColorComboBox1->currentData().toInt();
+            Trigger(dialog, "btnCancel");
+        });
+        desk.book->findChild<QAction *>("actSetTemplate")->trigger();
+        QCOMPARE(type, 3);
     }
 
     void leaveThatAColleagueEntersIsSeenAfterRefresh()
