@@ -137,8 +137,6 @@ ModuleMenu *TZVplannerData::GetMainMenu(int containerKind)
 {
     if (containerKind != ckMyWork)
         return MainMenu;
-    if (WaitList1->isEmpty())
-        BuildWaitListMenu();
     if (viewActions_.isEmpty())
         BuildStoredViewMenu();
     return MenuMyWork;
@@ -146,6 +144,7 @@ ModuleMenu *TZVplannerData::GetMainMenu(int containerKind)
 
 void TZVplannerData::BuildWaitListMenu()
 {
+    WaitList1->clear();
     for (const WaitList &list : GetWaitLists()) {
         const QString text = OverviewText(QString("OverViewType|WaitingList:WLstID|%1").arg(list.id));
         on(WaitList1->addAction(Icon("waitinglist"), MenuText(list.name)), &QAction::triggered, this, [this, text] { ExecuteCommand(text); });
@@ -180,6 +179,7 @@ void TZVplannerData::AddNavigatorNode(TZVCustomTreeNavigator &navigator)
         navigator.AddModuleItem(ngPatient, miPlanner, act0FNewAppointment, 0, act07Appointments, tr("Appointments"));
         return;
     }
+    BuildWaitListMenu();        // the navigator is built anew when the user works at another unit
     if (HasWaitLists())
         navigator.AddModuleItem(ngAdministration, miPlanner, act0FNewWaiting, 0, act0BWaitingList);
     if (HasUsableUnit()) {

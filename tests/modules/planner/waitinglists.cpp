@@ -375,10 +375,13 @@ private slots:
 
     void theListsAreThoseOfTheUnit()
     {
-        Desk desk;
+        Desk desk("bo");
         QCOMPARE(TZVplannerData::GetWaitListName(7), "Sjukgymnastik");
         desk.session.unitID = UnitID(4);        // an outside program has changed it
         QVERIFY(TZVplannerData::GetWaitListName(7).isEmpty());
+        desk.work.RebuildNavigator();
+        const QList<QAction *> offered = desk.Module().GetMainMenu(ckMyWork)->mnuVisa->findChild<QMenu *>("WaitList1")->actions();
+        QVERIFY(offered.size() == 1 && offered[0]->text() == "Samtal");
     }
 
     void patientsAreListedAsTheyAreToday()
