@@ -237,8 +237,11 @@ public:
         on(cmbUsers, &QComboBox::currentIndexChanged, this, [this] {
             ReceiverFromMessage = false;
             ShowUserOrigin(false);
+            const int chosen = CaseBookAutomatic || cmbUsers->currentIndex() < 0 ? -1 : cmbCaseBooks->currentIndex();     // all users have the same ones
             FillCaseBooks(UserDataID(cmbUsers->currentData().toInt()));
-            if (const auto answered = MessageFrame->FindReferencedRow())        // a colleague has its question in the same casebook
+            if (chosen >= 0)
+                cmbCaseBooks->setCurrentIndex(chosen);
+            else if (const auto answered = MessageFrame->FindReferencedRow())   // a colleague has its question in the same casebook
                 ChooseAnsweredCaseBook(answered->caseBook);
         });
         Propose();

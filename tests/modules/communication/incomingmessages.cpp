@@ -662,6 +662,8 @@ private slots:
         TfrmCommunicationEdit &frame = *desk.Process("1403");
         QVERIFY(Type(frame, "cmbUsers", "Karin Ek"));
         QCOMPARE(Shown(frame, "cmbCaseBooks"), "Allmän");
+        QVERIFY(Type(frame, "cmbCaseBooks", "Samtal") && Type(frame, "cmbUsers", "Anna Berg"));
+        QCOMPARE(Shown(frame, "cmbCaseBooks"), "Samtal");       // which other units do not read
     }
 
     void whatWasFiledOrDeletedSinceTheMessageWasOpenedCounts()
