@@ -206,11 +206,13 @@ PatientID TfrmTalonEdit::PatientOfTalon() const
 bool TfrmTalonEdit::LoadPatientAttributes()
 {
     const Recordset stored = Ask(&ITalonLv::GetPatientAttributes, PatientOfTalon());
-    const QStringList read{stored.Text("DistrictCode"), stored.Text("PayerCode"), stored.Text("InsurerCode"), stored.Text("PatientGroup")};
-    if (stored.IsEmpty() || std::exchange(attributes_, read) == read)
+    const QStringList read{stored.Text("PayerCode"), stored.Text("InsurerCode"), stored.Text("DistrictCode"), stored.Text("PatientGroup")};
+    if (stored.IsEmpty() || attributes_ == read)
         return false;
-    ChooseCode(ComboPayer, stored.Text("PayerCode"));
-    if (ComboInsurance->isEnabled())
+    const bool isPaidOtherwise = std::exchange(attributes_, read).mid(0, 2) != read.mid(0, 2);       // else who was chosen pays for this visit
+    if (isPaidOtherwise)
+        ChooseCode(ComboPayer, stored.Text("PayerCode"));
+    if (isPaidOtherwise && ComboInsurance->isEnabled())
         ChooseCode(ComboInsurance, stored.Text("InsurerCode"));
     ShowTerritory(stored.Text("DistrictCode"), PatientGroupsOf(stored.Text("PatientGroup")));
     return true;

@@ -123,6 +123,11 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT PatientGroup || InsurerCode FROM TalonPatientData WHERE PatientID = 517").toString(), "11,  ");
         QCOMPARE(ChosenCode(editor->findChild<QComboBox *>("ComboTerritory")), "12");
         QCOMPARE(editor->findChild<QLabel *>("lblPatientGroups")->text(), CoTalonCodes::PatientGroupCodes().GetNameOfValue("11"));
+        editor->findChild<QComboBox *>("ComboPayer")->setCurrentIndex(2);          // he pays for this visit himself
+        page.findChild<QListWidget *>("ListPatientGroups")->item(10)->setCheckState(Qt::Unchecked);
+        page.Save();
+        Settle();
+        QCOMPARE(Shown(*editor, "lblPatientGroups") + ChosenCode(editor->findChild<QComboBox *>("ComboPayer")), "1");
         desk.GoTo(karl);
         Settle();
         QCOMPARE(other->findChild<QComboBox *>("ComboPayer")->currentText(), "Pacients");
