@@ -1,7 +1,7 @@
 #pragma once
 #include "formats/xml/xmltype.h"
 
-// What the user typed into a form: a page for the report and for each of its subreports, an entry for each field that is filled, or was emptied.
+// What the user typed into a form: a page for the report and for each of its subreports, an entry for each field.
 namespace AttachmentData {
 
 #define ATTACHMENTDATA_DataType(M) \

@@ -218,11 +218,12 @@ TfrZVDocForm::TfrZVDocForm(TZVReport &report, const TZVParty *party, const QStri
         Changes.Watch(input.widget);
 }
 
-std::optional<QString> TfrZVDocForm::GetStoredValue(const QString &name, int page) const
+// A clinic can give two fields of its form one name. Each has an entry, in the order of the page.
+std::optional<QString> TfrZVDocForm::GetStoredValue(const QString &name, int page, qsizetype namesakesBefore) const
 {
     if (stored_ && page < stored_->Count())
         for (const auto entry : stored_->Items(page).AsList())
-            if (entry.Name() == name)
+            if (entry.Name() == name && !namesakesBefore--)
                 return entry.Value();
     return std::nullopt;
 }
@@ -238,7 +239,9 @@ void TfrZVDocForm::BuildPage(const TppComponent &report, int page)
         int height = ScreenBox(*band).height();
         for (TppComponent *component : band->Parts<TppComponent>()) {
             QRect place = ScreenBox(*component);
-            QWidget *widget = MakeInput(*component, GetStoredValue(component->GetUserName(), page), place);
+            const QString name = component->GetUserName();
+            const auto namesakes = std::ranges::count(inputs, name, [](const Control &input) { return input.component->GetUserName(); });
+            QWidget *widget = MakeInput(*component, GetStoredValue(name, page, namesakes), place);
             if (widget)
                 inputs << Control{component, widget, page};
             else if (!(widget = MakeShown(*component)))
@@ -421,10 +424,7 @@ QString TfrZVDocForm::SaveValues()
             value = picker ? picker->currentText() : ui::FieldText(widget);
             static_cast<TppTextual *>(component)->SetText(value);
         }
-        // What the user has deleted is an entry too, or the template's own text would stand there again.
-        if (value.trimmed().isEmpty() && !qobject_cast<TppMemo *>(component) && !qobject_cast<TZVppEdit *>(component))
-            continue;
-        const auto entry = values.Items(page).Add();
+        const auto entry = values.Items(page).Add();        // also of an empty one, or the template's own text would stand there again
         entry.SetName(component->GetUserName());
         entry.SetValue(value);
     }

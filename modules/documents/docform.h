@@ -62,7 +62,7 @@ private:
     void BuildPage(const TppComponent &report, int page);
     QWidget *MakeInput(TppComponent &component, const std::optional<QString> &stored, QRect &place);
     QWidget *MakeShown(TppComponent &component);
-    std::optional<QString> GetStoredValue(const QString &name, int page) const;
+    std::optional<QString> GetStoredValue(const QString &name, int page, qsizetype namesakesBefore) const;
 
     TZVReport &report_;
     const TZVParty *const party_;

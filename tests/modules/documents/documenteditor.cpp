@@ -564,6 +564,21 @@ private slots:
         QCOMPARE(Stored(letter).address.Text("Name"), "City Clinic");
     }
 
+    void fieldsOfAFormWithOneNameKeepWhatIsTyped()
+    {
+        Desk desk;
+        QByteArray form = CoReport::CreateRemote("localhost")->GetForm(desk.clinic.Login("admin"), 901).Bytes("Form");
+        form.replace("'Undersökt'", "'Avser'").replace("'Bedömning'", "'Avser'");
+        desk.clinic.Run("UPDATE DocForm SET Form = ? WHERE DocFormID = 901", {form});
+        TfrmDocumentEdit &editor = desk.New("TemplateId|2");
+        QVERIFY(Type(editor, "Purpose", "Körkort") && Type(editor, "Findings", "Får inte köra bil") && editor.Save());         // the day between them is empty
+        editor.CloseFrame();
+        TfrmDocumentEdit &again = desk.Edit(desk.Newest());
+        Choose(again, 1);
+        QCOMPARE(ui::FieldText(again.findChild<QWidget *>("Purpose")), "Körkort");
+        QCOMPARE(ui::FieldText(again.findChild<QWidget *>("Findings")), "Får inte köra bil");
+    }
+
     void whatWasWrittenKeepsItsFormWhenThatIsRedrawn_data()
     {
         QTest::addColumn<bool>("isLoaded");

@@ -293,7 +293,7 @@ private slots:
         TestPrinter::Confirm();
         form->Print();
         form->SaveToStreamWithData(again);
-        QVERIFY(!again.contains("Undersökt") && !printer.words.contains("06-12"));
+        QVERIFY(!again.contains("06-12") && !printer.words.contains("06-12"));
         form = desk.Form(901, QString(values).replace("4</Value>", "4\n5\n6</Value>"));
         QVERIFY(form->findChild<TZVFixMemo *>()->toPlainText().endsWith("5\n6"));
 
