@@ -55,12 +55,8 @@ void TDocWatch::TakeTick()
     for (QWidget *const field : std::initializer_list<QWidget *>{dtpFrom, dtpReadyBef, memWComm})
         EnableWithCaption(field, tracked);
     cbWatch->setCurrentIndex(tracked ? std::max(0, cbWatch->findData(workFor_.value)) : 0);
-    if (tracked) {
+    if (tracked)
         dtpFrom->SetDate(Today());
-    } else {
-        dtpReadyBef->Clear();
-        memWComm->clear();
-    }
 }
 
 void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID caseBook)

@@ -308,7 +308,11 @@ private slots:
         desk.editor->CloseFrame();
         desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, desk.Newest()));
         const auto *const watch = desk.editor->findChild<TDocHeader *>()->Watch;
-        QVERIFY(watch->cbxWatch->isChecked() && watch->dtpReadyBef->GetDate() > Today());
+        for (const bool isTracked : {true, false, true}) {              // by mistake: without the day it would never fall due
+            QCOMPARE(watch->cbxWatch->isChecked(), isTracked);
+            QVERIFY(watch->dtpReadyBef->GetDate() > Today());
+            watch->cbxWatch->click();
+        }
         QVERIFY(Trigger(*desk.editor, "cbSend") && desk.editor->Save());
         const auto sent = desk.LastBody().As<ZRKMessage::TXMLZRKRadiologyOrder>();
         const auto patient = sent.PatientInfo();
