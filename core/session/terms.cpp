@@ -18,9 +18,10 @@ QStringList TzvTerm::GetValueStrings() const
 
 const TermValue *TzvTerm::Find(const QString &name) const
 {
-    for (const TermValue &value : GetValues())
-        if (value.termName.compare(name, Qt::CaseInsensitive) == 0)
-            return &value;
+    for (const Qt::CaseSensitivity sensitivity : {Qt::CaseSensitive, Qt::CaseInsensitive})         // "Anti-c" is no "Anti-C"
+        for (const TermValue &value : GetValues())
+            if (value.termName.compare(name, sensitivity) == 0)
+                return &value;
     return nullptr;
 }
 

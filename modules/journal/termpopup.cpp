@@ -22,19 +22,35 @@ public:
         setObjectName("lstValues");
         setFrameShape(QFrame::NoFrame);
         for (const TermValue &value : term.GetValues())
-            if (findItems(value.termName, Qt::MatchFixedString | Qt::MatchCaseSensitive).isEmpty())
+            if (findItems(value.termName, Qt::MatchExactly).isEmpty())
                 (new QListWidgetItem(value.termName, this))->setData(Qt::UserRole, value.termID.value);
     }
     void SetValue(const QString &text)
     {
-        const QList<QListWidgetItem *> same = findItems(text, Qt::MatchFixedString), begun = findItems(text, Qt::MatchStartsWith);
+        const QList<QListWidgetItem *> same = Named(text), begun = findItems(text, Qt::MatchStartsWith);
         setCurrentItem(!same.isEmpty() ? same.first() : !begun.isEmpty() ? begun.first() : text.isEmpty() ? item(0) : nullptr);
     }
     std::optional<QString> GetValue() const { return currentItem() ? std::optional(currentItem()->text()) : std::nullopt; }
 
 protected:
+    // "Anti-c" is no "Anti-C", but "feber" is "Feber".
+    QList<QListWidgetItem *> Named(const QString &text) const
+    {
+        const QList<QListWidgetItem *> same = findItems(text, Qt::MatchExactly);
+        return same.isEmpty() ? findItems(text, Qt::MatchFixedString) : same;
+    }
     // That of the view would make the first value the current one, unasked.
     void focusInEvent(QFocusEvent *event) override { QAbstractScrollArea::focusInEvent(event); }
+    void keyboardSearch(const QString &letters) override
+    {
+        QListWidget::keyboardSearch(letters);
+        typed_ = findItems(typed_ + letters, Qt::MatchStartsWith).isEmpty() ? letters : typed_ + letters;
+        if (const QList<QListWidgetItem *> same = Named(typed_); !same.isEmpty())         // that of the view takes the first that begins so
+            setCurrentItem(same.first());
+    }
+
+private:
+    QString typed_;
 };
 
 class TPopupMultiSelection : public TPopupSingleSelection {
@@ -50,7 +66,7 @@ public:
         QList<QListWidgetItem *> ticked;
         QStringList lost;
         for (const QString &part : text.split(',', Qt::SkipEmptyParts)) {
-            const QList<QListWidgetItem *> found = findItems(part.trimmed(), Qt::MatchFixedString);
+            const QList<QListWidgetItem *> found = Named(part.trimmed());
             ticked << found;
             if (found.isEmpty() && !part.trimmed().isEmpty())
                 lost << part.trimmed();

@@ -155,6 +155,18 @@ private slots:
         QCOMPARE(Stored(desk, edit->dataRowID).last(), "0< 1103 Smärta: Lätt, ibland svår;  [Lätt, ibland svår]");
     }
 
+    void anAntibodyIsNotTakenForAnother()
+    {
+        CaseBooks desk;
+        for (const char *const name : {"UPDATE Term SET TermName = 'Anti-C' WHERE TermName = 'Lätt'", "UPDATE Term SET TermName = 'Anti-c' WHERE TermName = 'Svår'"})
+            desk.clinic.Run(name);
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Smärta\tAnti-c");
+        QVERIFY(edit->Save());
+        QCOMPARE(Stored(desk, edit->dataRowID).last(), "0< 1103 Smärta: Anti-c;  [Anti-c]");
+    }
+
     void aLongHeadingLeavesTheTextOnThePage()
     {
         CaseBooks desk;

@@ -131,6 +131,10 @@ private slots:
         add("tick taken away", TermInput::MultipleValues, "Lättare", {space, enter}, {""});
         add("value that the term has lost", TermInput::MultipleValues, "Svår, Måttlig", {space, enter}, {"Lättare,Svår,Måttlig"});
         add("other text", TermInput::MultipleValues, "rätt ont", {space, enter}, {"Lättare"});
+        add("letter case", TermInput::SingleValue, "Anti-c", {enter}, {"Anti-c"});
+        add("letter case of ticks", TermInput::MultipleValues, "Anti-c", {enter}, {"Anti-c"});
+        add("typed letter case", TermInput::SingleValue, "", {"Anti-c", enter}, {"Anti-c"});
+        add("typed letter case, begun anew", TermInput::SingleValue, "", {"AntAnti-c", enter}, {"Anti-c"});
         add("day", TermInput::Date, "2024-06-14", {Qt::Key_Right, enter}, {"2024-06-15"});
         add("no day chosen", TermInput::Date, "2024-06-14", {esc}, {});
         add("number", TermInput::Number, "38", {",5", enter}, {"38,5"});
@@ -143,7 +147,7 @@ private slots:
         QFETCH(int, input);
         QFETCH(QString, text);
         QFETCH(QList<QVariant>, keys);
-        term_ = Term(TermInput(input), {"Lättare", "Lätt", "Lätt", "Svår"});
+        term_ = Term(TermInput(input), {"Lättare", "Lätt", "Lätt", "Svår", "Anti-C", "Anti-c"});
         popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), text);
         QCOMPARE(popup_->IsOpen(), !keys.isEmpty());
         Keys(keys);
