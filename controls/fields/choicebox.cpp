@@ -98,7 +98,9 @@ bool ChoiceBox::Search(const QKeyEvent &key)
         return GiveUpWord(), true;
     const bool isOpen = view()->isVisible();
     const int now = isOpen ? Marked() : currentIndex();
-    int found = Find(word, std::max(0, now), Qt::MatchFixedString);         // 1 is not 10
+    int found = Find(word, std::max(0, now), Qt::MatchExactly);             // "k" is not "K"
+    if (found < 0)
+        found = Find(word, std::max(0, now), Qt::MatchFixedString);         // 1 is not 10
     if (found < 0)
         found = int(marks.indexOf(word.toUpper()));
     if (found < 0 && (isBack || word.size() > 1))

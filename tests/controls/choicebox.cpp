@@ -25,6 +25,7 @@ private slots:
         QTest::newRow("a doubled sign") << "1" << "11" << "11" << true;
         QTest::newRow("one digit") << "1" << "1" << "1" << true;
         QTest::newRow("another one begins so") << "" << "result" << "Result" << true;
+        QTest::newRow("one that differs in letter case") << "" << "Anti-c" << "Anti-c" << true;
         QTest::newRow("blanks") << "" << "j45 - a " << "J45 - Astma" << true;
     }
     void onlyWhatWasTypedIsTaken()
@@ -38,7 +39,7 @@ private slots:
             auto *const choice = ui::MakeField<ChoiceBox>("cmbDiagnosis");
             auto *const next = new QLineEdit;
             form.setLayout(ui::column(choice, next));
-            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result"});
+            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result", "Anti-C", "Anti-c"});
             choice->setCurrentIndex(choice->findText(before));
             QString heard = before;
             connect(choice, &QComboBox::activated, choice, [&](int index) { heard = choice->itemText(index); });
