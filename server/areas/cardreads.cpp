@@ -53,20 +53,19 @@ private:
         return read;
     }
 
-    // Whoever was booked at the desk or has arrived is so only while he has an appointment on that day: when it is taken back, he waits.
-    // Of several appointments he comes for the nearest one: whoever was here in the morning waits again in the afternoon.
+    // Whoever was booked at the desk, for whatever day, waits again when nothing stands any more that was booked since that morning.
+    // Of several appointments of the day he comes for the nearest one: whoever was here in the morning waits again in the afternoon.
     Recordset Reads(DateTime day, const QString &where, const SqlValues &values)
     {
         const QString appointment = " FROM TmItemPatient x CROSS JOIN TmItem t WHERE x.PatientID = c.PatientID AND t.TmItemID = x.TmItemID "
-                                    "AND t.TmItemVersion = x.TmItemVersion AND t.AppStart >= ? AND t.AppStart < ? AND t.Deleted = 0 AND t.CancelType IS NULL";
+                                    "AND t.TmItemVersion = x.TmItemVersion AND t.Deleted = 0 AND t.CancelType IS NULL AND ";
         const QString minutes = "(CAST(SUBSTR(%1, 12, 2) AS INTEGER) * 60 + CAST(SUBSTR(%1, 15, 2) AS INTEGER))";
-        const SqlValues hours{day.Day(), day.Day().AddDays(1)};
         return store.Read("SELECT c.CRID, c.Created, c.UnitID, c.PatientID, c.PatientName, c.XmlData, c.HandledBy, "
-                          "CASE WHEN c.Booked = 1 AND EXISTS (SELECT 1" + appointment + ") THEN 1 ELSE 0 END AS Booked:bool, "
+                          "CASE WHEN c.Booked = 1 AND EXISTS (SELECT 1" + appointment + "t.Created >= ?) THEN 1 ELSE 0 END AS Booked:bool, "
                           "CASE WHEN c.Booked = 0 AND (SELECT MIN(ABS(" + minutes.arg("t.AppStart") + " - " + minutes.arg("c.Created") + ") * 2 + t.Arrived)"
-                          + appointment + " AND t.UnitID = c.UnitID) % 2 = 1 THEN 1 ELSE 0 END AS Arrived:bool, "
+                          + appointment + "t.AppStart >= ? AND t.AppStart < ? AND t.UnitID = c.UnitID) % 2 = 1 THEN 1 ELSE 0 END AS Arrived:bool, "
                           "p.CodeNumber, p.Name FROM CardReaderLogg c LEFT JOIN Patient p ON p.PatientID = c.PatientID WHERE " + where
-                          + " ORDER BY c.Created DESC, c.CRID DESC", hours + hours + values);
+                          + " ORDER BY c.Created DESC, c.CRID DESC", SqlValues{day.Day(), day.Day(), day.Day().AddDays(1)} + values);
     }
 };
 }

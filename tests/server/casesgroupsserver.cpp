@@ -265,8 +265,9 @@ private slots:
     void aCardIsBookedWhileItsAppointmentStands()
     {
         for (const auto &[change, stands] : {std::pair{"Arrived = 1", true}, {"Deleted = 1", false}, {"CancelType = 1", false},
-                                             {"AppStart = '2024-06-28T10:00:00.000'", false}}) {
+                                             {"AppStart = '2024-06-28T10:00:00.000'", true}, {"Created = '2024-06-26T10:00:00.000'", false}}) {
             Clinic c;
+            c.Run("UPDATE TmItem SET Created = '2024-06-27T10:05:00.000' WHERE TmItemID = '{0000000A-0000-4000-8000-000000000005}'");
             Recordset read = c.reads->NewCardReaderLogg(c.anna);
             AddRow(read, {{"Created", June(27, 10)}, {"UnitID", 3}, {"PatientID", 516}});
             const int id = c.reads->SaveCardReaderLogg(c.anna, read);
