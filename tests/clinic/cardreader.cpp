@@ -125,7 +125,12 @@ private slots:
         TZVFrame *const editor = client.Front();
         QVERIFY(editor != client.overview);
         SetChoosePatients([] { return QList{PatientID(516)}; });
-        QVERIFY(Trigger(*editor->findChild<TfrmPatientCards *>(), "btnAddPatient") && Trigger(*editor, "btnSave"));
+        QVERIFY(Trigger(*editor->findChild<TfrmPatientCards *>(), "btnAddPatient"));
+        client.clinic.Run("UPDATE CardReaderLogg SET HandledBy = 100013 WHERE CRID = (SELECT MAX(CRID) FROM CardReaderLogg)");      // at another desk
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(std::exchange(answers.texts, {}), QStringList{"This patient is already booked, handled or has arrived. Save anyway?"});
+        client.clinic.Run("UPDATE CardReaderLogg SET HandledBy = NULL");
+        QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList());
         QTRY_COMPARE(client.HeadingOf("Nilsson"), "Booked");
         QCOMPARE(client.clinic.Value("SELECT Arrived FROM TmItem WHERE Why = 'Booking from Cardreader'").toInt(), 1);

@@ -3,6 +3,8 @@
 #include "controls/layout.h"
 #include "controls/versioninfo.h"
 #include "core/base/dates.h"
+#include "core/facade/cardreaderlogg.h"
+#include "core/session/ask.h"
 #include "frames/attatchments.h"
 #include "framework/container.h"
 #include "modules/planner/controls/dayplanner.h"
@@ -508,6 +510,11 @@ void TfrmplannerEdit::UpdateButtons()
 bool TfrmplannerEdit::ConfirmPlace()
 {
     Recordset &place = Appointments.place = {};
+    if (viewState == vsNew && requestModuleID_ == miCardReader) {
+        const Recordset read = Ask(&ICardReaderLoggDk::GetCardReaderLogg, requestIdent_.toInt());
+        return !(read.Bool("Booked") || read.Bool("Arrived") || read.Int("HandledBy"))
+               || MessageDlgHelp(tr("This patient is already booked, handled or has arrived. Save anyway?"), mtWarning, mbOK | mbCancel, {}, mbCancel) == mrOk;
+    }
     if (viewState != vsNew || requestModuleID_ != miWaitingList || !IsPlannerID(requestIdent_))
         return true;
     place = GetWaitingItem(requestIdent_).items;

@@ -37,7 +37,7 @@ private:
     QString DueWarning(const Exchange &document) const;
     bool PasteCommandLinks(const TZVDataRowLinkList &copied);
     void ReleaseTime();
-    bool ConfirmPlace();                            // on the waiting list, where the request came from there
+    bool ConfirmPlace();                            // on the waiting list or among the read cards, where the request came from there
     void Announce();
     void UpdateButtons();
 
