@@ -159,11 +159,12 @@ std::vector<EcStructureArticle> EcCatalogue::StructureArticles(int category) con
 
 const EcArticle *EcCatalogue::ArticleWithFunction(int primaryFunction) const
 {
-    const auto item = std::ranges::find(items, primaryFunction, &EcItem::primaryFunction);
-    if (item == items.end())
-        return nullptr;
-    const auto article = std::ranges::find_if(articles_, [&](const EcArticle &one) { return one.itemIDs.contains(item->ecItemID); });
-    return article == articles_.end() ? nullptr : &*article;
+    for (const bool inUse : {true, false})          // a former item keeps its function
+        for (const EcArticle &article : articles_)
+            for (const int id : article.itemIDs)
+                if (const EcItem *const item = Item(id); item && item->primaryFunction == primaryFunction && item->active == inUse)
+                    return &article;
+    return nullptr;
 }
 
 const EcArticle *EcCatalogue::ArticleOfItems(const TArrSelectedItem &chosen) const

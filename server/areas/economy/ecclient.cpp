@@ -177,9 +177,9 @@ public:
     }
 
     // Catalogue
-    Recordset GetArticles(const Ticket &ticket, int module) override
+    Recordset GetArticles(const Ticket &ticket, int module) override              // those in use first
     {
-        return Rows(ticket, QString("SELECT %1 FROM EcArticle a WHERE a.EcModuleID = ? ORDER BY a.EcArticleID").arg(articleFields), {module});
+        return Rows(ticket, QString("SELECT %1 FROM EcArticle a WHERE a.EcModuleID = ? ORDER BY a.Active DESC, a.EcArticleID").arg(articleFields), {module});
     }
     Recordset GetArticlesNotExcluded(const Ticket &ticket, int cashReg) override
     {

@@ -124,6 +124,19 @@ private slots:
         QCOMPARE(d.Count("TrSession"), 2);
     }
 
+    void theCalculatedFeeIsThatOfTheItemInUse()
+    {
+        Desk d("karin");
+        d.desk.clinic.Run("INSERT INTO EcItem (EcItemID, EcItemTypeID, EcItemName, PrimaryFunction, Active) VALUES (6, 3, 'Avgift 2023', 101, 0)");
+        const Answers answers;
+        QVERIFY2(d.Open(karl, 3), qPrintable(answers.texts.join('|')));
+        d.desk.clinic.Run("INSERT INTO EcArticle (EcArticleID, EcModuleID, Name, Active) VALUES (299, 2, 'Avgift 2023', 0)");
+        d.desk.clinic.Run("INSERT INTO EcArticleItem (EcArticleID, EcItemID, SortOrder) VALUES (299, 6, 1), (299, 23, 2)");
+        EcCatalogue catalogue;
+        QVERIFY(catalogue.Load(2, 3));
+        QCOMPARE(catalogue.ArticleWithFunction(ifCalculatedFee)->name, "Avgift");
+    }
+
     // Nor does "Save work and exit" keep him: tomorrow's first payment would be his.
     void aMacroOpensTheRegisterWithoutItsPatient()
     {
