@@ -34,7 +34,7 @@ void TSPDayPlanner::PaintHeader(QPainter &painter) const
         DrawLine(painter, {box.left(), box.bottom(), box.width(), 1});
         box.adjust(2, 0, -3, 0);
         DrawLabel(painter, box, date ? QLocale().toString(timed_[col].origin.ToQDate(), format)
-                                     : resources_[GroupOf(col)].HeaderTitle(painter.fontMetrics(), box.width()));
+                                     : resources_[GroupOf(col)].HeaderTitle(painter.fontMetrics(), box.width(), resources_));
     };
     for (int col = 0; col < ColumnCount(); ++col) {
         const TSPPlannerColumn &column = columns_[col];

@@ -212,7 +212,7 @@ void TSPMonthPlanner::PaintHeader(QPainter &painter) const
             painter.setFont(Apply({.bold = true}, font()));
             // Also of one that begins or ends outside
             const QRect title = QRect(column.left + 2, 0, columns_[col + 6].right - column.left - 4, line) & QRect(grid_.left() + 2, 0, grid_.width() - 4, line);
-            DrawLabel(painter, title, resources_[col / 7].HeaderTitle(painter.fontMetrics(), title.width()));
+            DrawLabel(painter, title, resources_[col / 7].HeaderTitle(painter.fontMetrics(), title.width(), resources_));
         }
     }
     DrawLine(painter, {0, header_.bottom(), viewport()->width(), 1});

@@ -2,10 +2,18 @@
 #include "core/base/error.h"
 #include "modules/planner/data/customsource.h"
 
-QString TSPPlannerResource::HeaderTitle(const QFontMetrics &font, int width) const
+QString TSPPlannerResource::HeaderTitle(const QFontMetrics &font, int width, const QList<TSPPlannerResource> &all) const
 {
-    // The end of a room's name has its number.
-    return font.elidedText(!shortName.isEmpty() && font.horizontalAdvance(name) > width ? shortName : name, Qt::ElideMiddle, width);
+    QString title = name;
+    if (!shortName.isEmpty() && font.horizontalAdvance(name) > width) {
+        // Colleagues can share their initials, and one of them can work at two units.
+        bool isHere = false, isElsewhere = false;
+        for (const TSPPlannerResource &other : all)
+            if (other.shortName == shortName && !other.Is(unitID, resourceID))
+                (other.unitID == unitID ? isHere : isElsewhere) = true;
+        title = isElsewhere ? name : isHere ? name.section(" : ", 1) : shortName;
+    }
+    return font.elidedText(title, Qt::ElideMiddle, width);          // the end of a room's name has its number
 }
 
 TSPPlanItem::TSPPlanItem(TSPCustomSource *source) : source_(source) {}

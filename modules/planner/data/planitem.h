@@ -22,7 +22,7 @@ public:
     int imageIndex = -1;
 
     bool Is(UnitID unit, int key) const { return unitID == unit && resourceID == key; }
-    QString HeaderTitle(const QFontMetrics &font, int width) const;
+    QString HeaderTitle(const QFontMetrics &font, int width, const QList<TSPPlannerResource> &all) const;
 };
 
 enum PlanItemKind { pkTentative = 1, pkAppointment = 2, pkSlot = 4, pkInactiveSlot = 5, pkGroupMeeting = 6 };

@@ -685,6 +685,16 @@ private slots:
         QCOMPARE(offered(), std::pair(13, June(27, 8)));
     }
 
+    void narrowColumnsTellTwoOfTheSameInitialsApart()
+    {
+        OpenBook desk(21, "anna", {"UPDATE UserData SET Initial = 'AB' WHERE Name = 'Karin Ek'"});
+        for (const char *const name : {"Karin Ek", "Bo Strand", "Lena", "Nils", "Siv", "Rum 1", "Rum 2"})
+            desk.Add(name);
+        Trigger(*desk.book, "actSetPlannerWorkWeek");
+        const QStringList painted = PaintedTexts(*desk.grid->viewport()).texts;
+        QVERIFY2(painted.contains("Anna Berg") && painted.contains("Karin Ek") && painted.contains("BS"), qPrintable(painted.join('|')));
+    }
+
     void theMonthNamesDaysAndPatientsInAnyNumberOfColumns()
     {
         OpenBook desk(21);
