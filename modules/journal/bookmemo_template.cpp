@@ -12,7 +12,10 @@ TAvailableKeyWords::TAvailableKeyWords(const Recordset &terms) : rows(terms)
 
 const TzvTerm &TAvailableKeyWords::FindTerm(int termID, const QString &termName) const
 {
-    const QList<int> terms = byName_.value(termName.toCaseFolded());
+    QList<int> terms = byName_.value(termName.toCaseFolded());
+    const auto isOther = [&](int term) { return FrameData()->GetTerm(TermID(term)).termName != termName; };
+    if (!std::ranges::all_of(terms, isOther))           // "Anti-c" is no "Anti-C", but "smärta" is "Smärta"
+        terms.removeIf(isOther);
     if (termID > 0 && terms.contains(termID))
         if (const TzvTerm &term = FrameData()->GetTerm(TermID(termID)))
             return term;

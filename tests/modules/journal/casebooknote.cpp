@@ -180,6 +180,18 @@ private slots:
         QVERIFY(view.toPlainText().endsWith("mening \na\nStatus\tb"));
     }
 
+    void aKeywordIsNotTakenForAnotherInCapitals()
+    {
+        CaseBooks desk;
+        for (const char *const name : {"'Anti-C' WHERE TermID = 1103", "'Anti-c' WHERE TermID = 1104"})
+            desk.clinic.Run(QString("UPDATE Term SET TermName = ") + name);
+        desk.Show(601);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Anti-c\tpos");
+        QVERIFY(edit->Save());
+        QVERIFY2(Stored(desk, edit->dataRowID).last().startsWith("0< 1104 Anti-c"), qPrintable(Stored(desk, edit->dataRowID).last()));
+    }
+
     // Yesterday's note is copied where it is read, and goes on in today's.
     void aNoteThatIsReadCanBeCopiedIntoAnother()
     {
