@@ -179,7 +179,7 @@ private:
         bool isSame = false;                            // a name may stand below longer ones that begin with it
         for (const TermValue &term : cbShowAll->isChecked() ? all_ : own_)
             if (term.termName.startsWith(text, Qt::CaseInsensitive)) {
-                if (!isSame && (term.termID == current_ || term.termName.size() == text.size()))
+                if ((term.termName == text && shown_.value(row).termName != text) || (!isSame && (term.termID == current_ || term.termName.size() == text.size())))
                     row = int(shown_.size());
                 isSame |= term.termName.size() == text.size();
                 shown_ << term;

@@ -194,7 +194,9 @@ private slots:
         Keys({"sta", Qt::Key_Tab});                     // as in the note
         popup_->ShowTermList({10, 10, 1, 18}, Keywords({{5, "Dosett", true}, {6, "Dos", true}}), TermID(), "", Recordset());
         Keys({"dos", Qt::Key_Return});
-        QCOMPARE(told_, QStringList({"Smältpunkt#4", "Status#3", "Smärta#1", "Status#3", "Status#3", "Dos#6"}));
+        popup_->ShowTermList({10, 10, 1, 18}, Keywords({{7, "Anti-C", true}, {8, "Anti-c", true}}), TermID(), "Anti-c", Recordset());
+        Keys({Qt::Key_Return});
+        QCOMPARE(told_, QStringList({"Smältpunkt#4", "Status#3", "Smärta#1", "Status#3", "Status#3", "Dos#6", "Anti-c#8"}));
     }
 
     // Who does not look at what has opened, or opened it by mistake, finds in the note what he has typed.

@@ -78,6 +78,7 @@ private slots:
     void findsAnalysesOfTheLaboratory()
     {
         CaseBooks desk;
+        desk.clinic.Run("INSERT INTO LabAnalysis (CatID, Analysis, ResultOnly) VALUES (1, 'Anti-C', 0), (1, 'Anti-c', 0)");
         auto &edit = NewOrder(desk);
         const auto *const labs = edit.findChild<QComboBox *>("cmbLab");
         QCOMPARE(QStringList({labs->itemText(0), labs->itemText(1), labs->itemText(2), labs->itemText(3)}),
@@ -88,7 +89,8 @@ private slots:
             QCOMPARE(offered(), found);
         }
         QVERIFY(!Trigger(edit, "btnAddAna"));
-        for (const auto &[text, selected] : {std::pair("gluc", "fP-Glucose"), {"p-glu", "P-Glucose"}, {"P-Glucose", "P-Glucose"}}) {
+        for (const auto &[text, selected] : {std::pair("gluc", "fP-Glucose"), {"p-glu", "P-Glucose"}, {"P-Glucose", "P-Glucose"},
+                                           {"Anti-C", "Anti-C"}, {"Anti-c", "Anti-c"}}) {
             QVERIFY(Type(edit, "edtFind", text));
             QCOMPARE(List(edit, "dbgAnalysis").GetFocusedRow()->GetText(0), selected);
         }
