@@ -1,6 +1,7 @@
 #include "core/facade/prescriptions/drug.h"
 #include "server/areas/prescriptions/prescriptions.h"
 #include "server/ledger.h"
+#include "server/people.h"
 
 namespace {
 // A line "l" with all that its form "f" says beside it
@@ -24,7 +25,8 @@ QString LinesOf(const MedicationList &list)
     const QString lines = "FROM %1 l JOIN DataRow r ON r.DataRowID = l.DataRowID ";
     if (!list.forms)
         return ("SELECT l.*, r.LastVersion " + lines + "WHERE l.DataRowID IN ? AND r.LastVersion = l.Version").arg(list.entries);
-    return ("SELECT " + WithForm(list) + ", r.LastVersion, r.Deleted, f.DeliveryType, a.Name AS Pharmacy, COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
+    return ("SELECT " + WithForm(list) + ", r.LastVersion, r.Deleted, f.DeliveryType, " + fields::calledAddress + " AS Pharmacy:text, "
+            "COALESCE(c.Created, v.Created) AS Since:time, n.Created AS Written:time, c.CallID, "
             "CASE WHEN c.CallID = 0 THEN '' WHEN f.DeliveryType = 'T' AND %3 = 1 THEN 'D' WHEN r.Deleted = 1 "
             "OR (f.DeliveryType = 'E' AND (EXISTS (SELECT 1 FROM SentVersion s WHERE s.DataRowID = r.DataRowID) "
             "OR EXISTS (SELECT 1 FROM ToSend t WHERE t.DataRowID = r.DataRowID))) THEN '' ELSE f.DeliveryType END "

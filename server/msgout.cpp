@@ -112,10 +112,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     const auto &[body, unit, address, owner, patient, person, eid] = outgoing;
     call.NeedUnit(unit);
     const UserID user = call.User(owner);
-    const QString type = TypeOf(outgoing), system = "SELECT EID, " + place.join(", ") + ", HomePage, "
-                                                    "(SELECT COUNT(*) FROM %1 o WHERE o.Name = %1.Name) AS Alike:int FROM %1 WHERE %1ID = ?";
-    const Recordset from = store.Read(system.arg("Unit"), {unit});
-    Recordset to = store.Read(system.arg("Address"), {address});
+    const QString type = TypeOf(outgoing), system = "SELECT a.EID, " + place.join(", ") + ", a.HomePage%2 FROM %1 a WHERE a.%1ID = ?";
+    const Recordset from = store.Read(system.arg("Unit", ""), {unit});
+    Recordset to = store.Read(system.arg("Address", ", " + fields::calledAddress + " AS Called:text"), {address});
     if (to.IsEmpty())
         to.AddRow(QVariantList{eid} + QVariantList(to.FieldCount() - 1));
     to.First();
@@ -159,12 +158,9 @@ int WriteMessage(Call &call, const Outgoing &outgoing)
     }
     message.Body().ChildNodes().Append(body);
 
-    QString receiver = to.Text("Name");
-    if (to.Int("Alike") > 1)            // whoever reads it may have to call one of two pharmacies that have it
-        receiver = QStringList{receiver, to.Text("Address1"), to.Text("City")}.join(", ").left(100);
     const int id = store.NextID("MsgOutID");
     store.Insert("MessageOut", {{"MsgOutID", id}, {"MsgID", guid}, {"MsgType", type}, {"Created", call.now}, {"CreatedBy", call.userData}, {"UnitID", unit},
-                                {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", receiver},
+                                {"PatientID", patient}, {"UserID", user}, {"ToAddressID", address}, {"ToPersonID", person}, {"AddressName", to.Text("Called").left(100)},
                                 {"Msg", message.OwnerDocument().XML()}, {"AppAckWanted", receipt.toBool()}});
     store.AfterCommit(SendMessages);
     return id;

@@ -19,6 +19,9 @@ inline const QString deceased = isDead + " AS Deceased:bool";
 inline const QString markedName = "p.Name || CASE WHEN " + isDead + " = 1 THEN ' [Deceased]' ELSE '' END AS ", nameInList = markedName + "Name:text265";
 inline const QString patientInList = markedName + "PatientName:text265, p.CodeNumber, p.CodeNumberType, p.BirthDate";
 inline const QString person = identity + (", " + deceased) + ", COALESCE(p.DeceasedDate, (SELECT MAX(d.DeceasedDate) " + hisRegistrations + ")) AS DeceasedDate:day";
+// Of the address a. Whoever reads it may have to call one of two pharmacies that have this name.
+inline const QString calledAddress = "a.Name || CASE WHEN EXISTS (SELECT 1 FROM Address o WHERE o.NameFold = a.NameFold AND o.AddressID <> a.AddressID) "
+                                     "THEN COALESCE(', ' || a.Address1, '') || COALESCE(', ' || a.City, '') ELSE '' END";
 // The person to whom a row with a PatientID belongs: the main registration, if there are several.
 inline QString PersonOf(const char *row)
 {

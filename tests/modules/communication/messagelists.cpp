@@ -225,7 +225,7 @@ private slots:
     void theOutboxTellsWhichOfTwoReceiversOfOneName()
     {
         MessageDesk desk;
-        desk.clinic.Run("UPDATE Address SET Name = 'Smyth' WHERE AddressID = 1");
+        desk.clinic.Run("UPDATE Address SET Name = 'Smyth', NameFold = 'smyth' WHERE AddressID = 1");
         SendLetter(desk);
         QCOMPARE(Texts(desk.List("Outbox").TreeList, 3).value(1), "Smyth, Bergsgatan 14, Norrstad");
     }

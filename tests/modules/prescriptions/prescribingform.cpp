@@ -1382,6 +1382,19 @@ private slots:
         QVERIFY2(answers.texts.filter("prescribe that again").isEmpty(), qPrintable(answers.texts.join('|')));
     }
 
+    void whoHasToCallReadsWhichOfTwoPharmaciesOfOneName()
+    {
+        SendingPrescriber desk;
+        QWidget &form = *desk.New("Telephone prescription");
+        QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Trigger(form, "btnSave"));
+        desk.clinic.Run("UPDATE Address SET Name = 'Apoteket Norr', NameFold = 'apoteket norr' WHERE Name = 'Apoteket Söder'");
+        const Answers answers;
+        QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
+        QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSave"));
+        QVERIFY2(answers.texts.join("").startsWith("If the prescription of Dolprov 500 mg (2024-06-15, Apoteket Norr, Norra torget 2, Norrstad, 1x3) has been telephoned"),
+                 qPrintable(answers.texts.join('|')));
+    }
+
     // The renewal says the former dosage, so it cannot leave any more.
     void whoCorrectsAFormHearsWhatBecomesOfItsRenewal()
     {
