@@ -272,7 +272,7 @@ bool DrugsEditor::Save()
     const auto isStoredSo = [this](const DrugLine *line) { return Told(*line).dosage.simplified() == line->Listed.dosage.simplified(); };
     if (outputs_->Sends() && !std::ranges::all_of(lines_, isStoredSo))
         DataChanged();                  // older records leave out a "when necessary" that is shown here: it has to leave, too
-    const bool isStored = IsAsStored(), isPaperAlone = outputs_->Prints() && !outputs_->cbSend->isChecked();
+    const bool isStored = IsAsStored(), isPaperAlone = outputs_->Prints() && !(outputs_->cbSend->isEnabled() && outputs_->cbSend->isChecked());
     DrugNews told;
     for (const PrescFormLine &drug : TakenOff())
         told.WillPrescribe(drug.entry, drug.DisplayName(), dataRowID, std::ranges::any_of(lines_, [&](const DrugLine *line) { return line->Listed.id == drug.entry; }));

@@ -210,12 +210,10 @@ void TfrmPrescEdit::ShowSummary()
 {
     DrugsEditor::ShowSummary();
     outputs_->cbPrint->setEnabled(!std::ranges::all_of(Lines(), &Line::IsExternal));
-    const bool canSend = outputs_->cbPrint->isEnabled() && Pharmacy().value > 0, couldSend = outputs_->cbSend->isEnabled();
+    const bool canSend = outputs_->cbPrint->isEnabled() && Pharmacy().value > 0;
+    if (IsNew() && canSend != outputs_->cbSend->isEnabled())        // a tick would say that it leaves; a stored one keeps what was clicked
+        outputs_->cbSend->setChecked(canSend && TZVPrescSettings::Load().saveSend);
     outputs_->cbSend->setEnabled(canSend);
-    if (!canSend)
-        outputs_->cbSend->setChecked(false);            // a tick would say that the prescription leaves
-    else if (!couldSend && IsNew())
-        outputs_->cbSend->setChecked(TZVPrescSettings::Load().saveSend);        // as the user has left it
     ProposePaper();
     UpdateButtons();
 }

@@ -910,18 +910,18 @@ private slots:
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs), std::tuple(2u, 0));
     }
 
-    // The box is grey meanwhile, and empty when it can be ticked again.
-    void whoTriesAnotherPharmacyTakesNothingOffTheList()
+    // The box was empty when it could be ticked again, and the pharmacy had nothing.
+    void whoTriesToDoWithoutAPharmacyStillSends()
     {
         Desk desk;
         const MessageFolders folders(desk.clinic);
         desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
-        const Answers answers;
+        const Answers answers{mrOk, mrYes};
         QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(1251));
         QVERIFY(Trigger(*editor, "cbSend") && Trigger(*editor, "cbSend"));          // the last word was to send it
         QVERIFY(Type(*editor, "ComboAddress", "[None]") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "btnSave"));
-        QVERIFY2(!folders.Waiting() && GetSent(DataRowID(1251)).waitsFor, qPrintable(answers.texts.join('|')));
+        QVERIFY2(folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
     }
 
     void whoTakesThePharmacyAwayHearsWhereThePrescriptionWaits()
