@@ -21,6 +21,7 @@ inline QStringList WarningsAgainst(Recordset warnings, const QStringList &atcCod
     for (warnings.First(); !warnings.Eof(); warnings.Next())
         if (!warnings.Int("CancelDataRowID") && std::ranges::any_of(atcCodes, [&](const QString &code) { return TextsStartAlike(code, warnings.Text("ATCCode")); }))
             found << (warnings.Text("Text") + "\r\n" + warnings.Text("Comment")).trimmed();
+    found.removeDuplicates();           // a drug can have several codes, too
     return found;
 }
 

@@ -59,7 +59,11 @@ Recordset Codes(Call &call, const RecordClass &type, PatientID patient, CaseBook
 {
     SqlValues values{DataRows(call).Whose(type, patient), type.number};
     const QString visible = DataRows(call).Visible(caseBook, values);
-    return call.store.Read(QString("SELECT c.ATCCode, r.CancelDataRowID%1 FROM DataRow r JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
+    // A substance has a code for each use, such as tablets and ointment. Whoever has chosen one by its name means all of them.
+    return call.store.Read(QString("SELECT COALESCE(s.AtcCode, c.ATCCode) AS ATCCode:text8, r.CancelDataRowID%1 FROM DataRow r "
+                                   "JOIN %2 c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion "
+                                   "LEFT JOIN AtcCode a ON a.AtcCode = c.ATCCode AND LENGTH(a.AtcCode) = 7 "
+                                   "LEFT JOIN AtcCode s ON s.Description = a.Description AND LENGTH(s.AtcCode) = 7 "
                                    "WHERE r.PatientID IN ? AND r.RecordClass = ? AND r.Deleted = 0 AND ").arg(more, type.table) + visible
                                    + where, values + which);
 }

@@ -1,6 +1,7 @@
 #include "core/facade/attention.h"
 #include "core/facade/drfacade.h"
 #include "core/facade/prescriptions/atccode.h"
+#include "core/facade/prescriptions/prescsv.h"
 #include "core/facade/warning.h"
 #include "tests/support/clinic/sampleclinic.h"
 #include "tests/support/run/run.h"
@@ -50,6 +51,17 @@ private slots:
         QCOMPARE(ErrorOf([&] { attentions->CancelAttention(anna, DataRowID(9001), 2, UserID(12), Today(), "Again"); }), 61);
         QCOMPARE(attentions->GetAttentionCount(anna, maria, CaseBookID(7)), 0);
         QCOMPARE(ErrorOf([&] { clinic.Add(90, {{"Category", "N"}, {"Comment", "Only this"}}); }), 62);
+    }
+
+    void aWarningAgainstASubstanceHoldsForEachOfItsCodes()
+    {
+        SampleClinic clinic;
+        const Ticket anna = clinic.Login("anna");
+        clinic.Run("INSERT INTO AtcCode (AtcCode, Description) VALUES ('C01EB16', 'ibuprofen'), ('M02AA13', 'ibuprofen')");
+        clinic.Add(30, {{"Text", "Swollen lips"}, {"ATCCode", "C01EB16"}, {"ATCCodeDesc", "ibuprofen"}}, 515);
+        const Recordset warnings = CoPrescSV::CreateRemote("localhost")->GetWarningATCCodes(anna, PatientID(515), CaseBookID(7));
+        QCOMPARE(WarningsAgainst(warnings, {"M01AE01", "M02AA13"}), QStringList("Swollen lips"));
+        QCOMPARE(WarningsAgainst(warnings, {"M01AE02"}), QStringList());
     }
 
     void drugCodesByLevel()

@@ -2,7 +2,7 @@
 #include "server/server.h"
 
 namespace {
-constexpr Table tables[] = {{"AtcCode", {Key(Text("AtcCode", 8)), Text("Description", 100)}}};
+constexpr Table tables[] = {{"AtcCode", {Key(Text("AtcCode", 8)), Text("Description", 100)}, {"Description"}}};
 
 class AtcCodeServer : public ServerOf<IATCCode> {
 public:
