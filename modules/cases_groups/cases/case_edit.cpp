@@ -105,11 +105,7 @@ QWidget *TfrmCaseEdit::CasePage()
     });
     on(cmbCaseTypes, &ChoiceBox::Settled, this, [=] { edtName->setText(cmbCaseTypes->currentText()); });
     on(cmbCaseTypes, &ChoiceBox::Picked, this, [edtName] { edtName->setFocus(Qt::TabFocusReason); });
-    on(bind.FieldOf<ChoiceBox>(&Case::caseBookID), &ChoiceBox::Settled, this, [this] {
-        if (plan_->Plan() == untouched_)
-            SetTemplatePlan({});
-        LoadTemplates();
-    });
+    on(bind.FieldOf<ChoiceBox>(&Case::caseBookID), &ChoiceBox::Settled, this, &TfrmCaseEdit::LoadTemplates);
     on(rdoGrpDiagnose, &QButtonGroup::buttonToggled, this, [this](QAbstractButton *, bool isOn) {
         if (!isOn || !IsIdle())
             return;
@@ -245,13 +241,8 @@ void TfrmCaseEdit::ApplyTemplate()
                           mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return LoadTemplates();
     const auto [occasions, activities] = Ask(&IOccasionTemplate::GetTemplate, ChosenNumber(cboTemplates_));
-    SetTemplatePlan(ReadPlans(occasions, activities).value({}));
+    plan_->SetPlan(untouched_ = ReadPlans(occasions, activities).value({}), 0);
     DataChanged();
-}
-
-void TfrmCaseEdit::SetTemplatePlan(const Occasions &plan)
-{
-    plan_->SetPlan(untouched_ = plan, 0);
 }
 
 void TfrmCaseEdit::SetPatient(PatientID patient)

@@ -33,7 +33,6 @@ private:
     void CheckDates();
     void LoadTemplates();
     void ApplyTemplate();
-    void SetTemplatePlan(const Occasions &plan);
     void SetPatient(PatientID patient);
     void AddCareProvider(const QString &name, UserID user);
     QList<std::pair<QString, UserID>> CareProviders() const;

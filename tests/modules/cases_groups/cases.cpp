@@ -83,6 +83,9 @@ private slots:
         QVERIFY(Type(*editor, "cboTemplates", "Knä") && imageOfFirst() == active);
         QVERIFY(Type(*editor, "cboTemplates", "Knä"));          // nothing of one's own is lost
         QCOMPARE(answers.texts.size(), 2);
+        ShowPage(*editor, 0);                                   // where he would save a case without its plan
+        QVERIFY(Type(*editor, "cmbCaseBook", "Barn") && Type(*editor, "cmbCaseBook", "Allmän"));
+        QCOMPARE(ListNamed(*editor, "tlOccasion")->GetRowCount(), 2);
     }
 
     void aCaseStaysWithTheUnitThatPlannedIt()
