@@ -81,7 +81,7 @@ private:
         const TZVCustomcxTreeList &grid = *list_->SubTreeList;
         if (row.GetRowKind() == rkGroup || list_->columns_[column]->singleLine_)
             return 0;
-        const int before = column == grid.treePosition() ? (row.GetLevel() + 2) * grid.indentation() + 8 : 0;       // a tick as well
+        const int before = column == grid.treePosition() ? (row.GetLevel() + 1 + bool(list_->options_ & tgoChecked)) * grid.indentation() + 8 : 0;
         const QFontMetrics metrics(row.font_ ? Apply(*row.font_, grid.font()) : grid.font());
         const QRect room(0, 0, grid.columnWidth(column) - before - 10, QWIDGETSIZE_MAX);
         return metrics.boundingRect(room, Qt::TextWordWrap, row.GetText(column)).height() + 4;

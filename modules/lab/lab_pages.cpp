@@ -24,6 +24,7 @@ TZVTreeList *FramedList(const char *name)
     list->setObjectName(name);
     list->SubTreeList->setFrameShape(QFrame::StyledPanel);
     list->SubTreeList->SetSortByHeader(false);
+    list->SubTreeList->setUniformRowHeights(false);         // "antibodies against ..." what stands at the end of a long name
     return list;
 }
 

@@ -8,6 +8,7 @@
 #include "modules/lab/order/order_overview.h"
 #include "tests/support/labdesk.h"
 #include "tests/support/messagefolders.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/run/questions.h"
@@ -103,6 +104,20 @@ private slots:
         edit.findChild<QTabWidget *>("pgcAnaCat")->setCurrentIndex(1);
         QVERIFY(Trigger(edit, "btnAddAna"));
         QCOMPARE(Selected(edit), QStringList({"P-Glucose", "U-Sticka"}));
+    }
+
+    void analysesThatBeginAlikeAreToldApart()
+    {
+        CaseBooks desk;
+        desk.window.resize(800, 700);               // beside the navigator, on a small screen
+        const QString peanut = "S-Allergenspecifika IgE-antikroppar mot jordnöt";
+        desk.clinic.Run("UPDATE LabAnalysis SET Analysis = ? WHERE Analysis = 'B-Hb'", {peanut});
+        TfrmLabOrderEdit &edit = NewOrder(desk);
+        QVERIFY(Add(edit, {peanut}));
+        for (const char *const list : {"dbgAnalysis", "cxTlOrderItem"}) {
+            QWidget &rows = *List(edit, list).SubTreeList->viewport();
+            QTRY_VERIFY2(PaintedTexts(rows).texts.join(' ').contains("jordnöt"), qPrintable(PaintedTexts(rows).texts.join('|')));
+        }
     }
 
     void laboratoriesOfOneNameAreToldApart()
