@@ -9,7 +9,7 @@
 
 namespace {
 struct AtcCode {
-    QString code, description;
+    QString code, description, group;
     int number = 0;                 // in the register
     static constexpr auto Fields() { return std::tuple{Field{"AtcCode", &AtcCode::code}, Field{"Description", &AtcCode::description}}; }
 };
@@ -37,10 +37,11 @@ TfrmATC::TfrmATC(QWidget *owner) : TZVStoredPosForm(owner, "frmATC"), pages_(new
     pages_->addTab(tree, tr("ATC &register"));
     setLayout(column(pages_, ButtonRow({.onOK = [this] { return Choose(); }})));
     if (!PositionRestored())
-        resize(560, 480);
+        resize(720, 480);
 
-    list_ = std::make_unique<List>(found_, QList<Column<AtcCode>>{{"AtcCode", tr("ATC-code"), 80, &AtcCode::code},
-                                                                  Column<AtcCode>("Description", tr("Description"), 250, &AtcCode::description).AutoWidth()});
+    list_ = std::make_unique<List>(found_, QList<Column<AtcCode>>{{"AtcCode", tr("ATC-code"), 70, &AtcCode::code},
+                                                                  Column<AtcCode>("Description", tr("Description"), 170, &AtcCode::description).AutoWidth(),
+                                                                  {"Group", tr("Group"), 150, &AtcCode::group}});
     register_->AddColumn(tr("ATC-code"), 130);
     register_->AddColumn(tr("Description"), 200).SetAutoWidth(true);
     on(edtCode_, &QLineEdit::textChanged, this, &TfrmATC::Search);
@@ -64,8 +65,14 @@ void TfrmATC::Load()
 {
     const WaitCursor wait;
     FindAnew(*found_, [this] { list_->all = FromRows<AtcCode>(CoATCCode::CreateRemote(host_)->GetATCCodes(ticket_, 0)); });
-    for (int i = 0; i < int(list_->all.size()); ++i)
-        list_->all[i].number = i;
+    AtcCode group;                  // "Sulfonamides" are diuretics in one, and antibiotics in another
+    for (int i = 0; AtcCode &atc : list_->all) {
+        if (atc.code.size() == 1)
+            group = atc;
+        if (atc.code.startsWith(group.code))
+            atc.group = group.description;
+        atc.number = i++;
+    }
     Search();
     LoadLevel(nullptr);
     edtCode_->setFocus();

@@ -295,6 +295,8 @@ private slots:
             auto *const found = dialog.findChild<TZVTreeList *>("ZVDBGrid1");
             Type(dialog, "edtDesc", "penicillin");
             QCOMPARE(found->GetFocusedRow()->GetText(0), "J01C");           // all of them
+            Type(dialog, "edtDesc", "sulfonamid");          // diuretics and antibiotics
+            QCOMPARE(found->GetFocusedRow()->GetText(2), "Hjärta och kretslopp");
             Type(dialog, "edtDesc", "");
             Type(dialog, "edtCode", "N02");
             QCOMPARE(found->GetRowCount(), 7);
