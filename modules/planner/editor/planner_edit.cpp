@@ -539,7 +539,7 @@ bool TfrmplannerEdit::Save()
         if (!Appointments.CatchUp())
             return false;
     }
-    if (!Tool("btnSave")->isEnabled() || !ConfirmPlace() || !Appointments.ConfirmCancelled())
+    if (!Tool("btnSave")->isEnabled() || !Appointments.ConfirmCancelled())
         return false;
     if (!Appointments.ConfirmOverlaps(reservationID_)) {
         for (const TzvAppointment *const own : Appointments.Kept())         // another desk may have taken the time since the week was read
@@ -549,7 +549,7 @@ bool TfrmplannerEdit::Save()
         Details->RefreshFromItem();
         return false;
     }
-    if (!Details->ConfirmReminders())
+    if (!Details->ConfirmReminders() || !ConfirmPlace())            // at last: another desk books while this one reads the other questions
         return false;
     {
         const WaitCursor wait;

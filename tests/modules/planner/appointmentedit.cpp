@@ -792,10 +792,10 @@ private slots:
 
         // Another desk still has him in its list.
         desk.Show(0, 0);
-        Answers again{mrOk, mrCancel};
+        Answers again{mrOk, mrOk, mrCancel};
         TfrmplannerEdit *const second = desk.New(request);
         QVERIFY(second != editor && !second->Save());
-        QVERIFY(again.texts.value(1).contains("already booked"));
+        QVERIFY(again.texts.value(2).contains("already booked"));       // after the overlap: meanwhile another desk can book
         QCOMPARE(desk.Booked().RecordCount(), 1);
     }
 
