@@ -240,7 +240,7 @@ public:
             const int chosen = CaseBookAutomatic || cmbUsers->currentIndex() < 0 ? -1 : cmbCaseBooks->currentIndex();     // all users have the same ones
             FillCaseBooks(UserDataID(cmbUsers->currentData().toInt()));
             if (chosen >= 0)
-                cmbCaseBooks->setCurrentIndex(chosen);
+                cmbCaseBooks->setCurrentIndex(chosen), ChooseCaseBook(false);       // also where it is the usual one
             else if (const auto answered = MessageFrame->FindReferencedRow())   // a colleague has its question in the same casebook
                 ChooseAnsweredCaseBook(answered->caseBook);
         });

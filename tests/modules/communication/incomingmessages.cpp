@@ -659,10 +659,13 @@ private slots:
     void aColleagueGetsTheAnswerWhereItsQuestionStands()
     {
         MessageDesk desk;
+        TZVCommunicationSettings settings;
+        settings.defaCaseBook = CaseBookID(10);
+        settings.Save();
         TfrmCommunicationEdit &frame = *desk.Process("1403");
         QVERIFY(Type(frame, "cmbUsers", "Karin Ek"));
         QCOMPARE(Shown(frame, "cmbCaseBooks"), "Allmän");
-        QVERIFY(Type(frame, "cmbCaseBooks", "Samtal") && Type(frame, "cmbUsers", "Anna Berg"));
+        QVERIFY(Type(frame, "cmbCaseBooks", "Samtal") && Type(frame, "cmbUsers", "Anna Berg") && Type(frame, "cmbUsers", "Karin Ek"));
         QCOMPARE(Shown(frame, "cmbCaseBooks"), "Samtal");       // which other units do not read
     }
 
