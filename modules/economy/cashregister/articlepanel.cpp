@@ -445,7 +445,9 @@ void EcArticlePanel::ArticleKey(QKeyEvent *event)
     clearNameSearchOnType_ = false;
     search_ = typed;
     RefreshArticleFilter();
-    if (!search_.name.isEmpty())
+    if (!search_.code.isEmpty())
+        SelectFound(*cxGridArticle, search_.code, {settings_.ShowSearcCodeInArticleList() ? acShortName : acCode});
+    else if (!search_.name.isEmpty())
         SelectFound(*cxGridArticle, search_.name, {acName});
     ShowItemStep();
 }
@@ -461,6 +463,8 @@ void EcArticlePanel::StructureKey(QKeyEvent *event)
     } else if (structSearch_.Type(event)) {
         event->accept();
         RefreshStructureFilter();
+        if (!structSearch_.name.isEmpty())
+            SelectFound(*cxGridStructureArticle, structSearch_.name);
     }
 }
 

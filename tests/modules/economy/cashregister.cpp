@@ -170,6 +170,18 @@ private slots:
         QCOMPARE(d.List("cxGridArticle")->GetRowCount(), 6);
     }
 
+    void whatIsTypedIsPaidAndNotWhatWasPaidBefore()
+    {
+        Desk d;
+        d.desk.clinic.Run("UPDATE EcArticle SET EcArticleCode = '10' WHERE Name = 'Läkarbesök'");
+        d.Open(karl);
+        d.Expect({payQuietly, payQuietly});
+        QTest::keyClicks(d.List("cxGridArticle")->SubTreeList, "103\r");
+        QCOMPARE(Fee(d.Last()), 252.5);
+        QTest::keyClicks(d.List("cxGridArticle")->SubTreeList, "10\r");
+        QCOMPARE(Fee(d.Last()), 300);
+    }
+
     void findsAnArticleByItsItems()
     {
         Desk d;
