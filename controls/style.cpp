@@ -422,10 +422,10 @@ public:
         case CE_HeaderLabel: {
             const auto &header = *static_cast<const QStyleOptionHeader *>(option);
             const auto *const view = qobject_cast<const QHeaderView *>(widget);
-            if (!view || view->orientation() == Qt::Vertical || !header.icon.isNull())
+            if (!view || !header.icon.isNull())
                 break;
             QFont font = painter->font();
-            font.setBold(header.state & State_On);          // over the current cell of a table
+            font.setBold(font.bold() || header.state & State_On);           // over the current cell of a table
             painter->setFont(font);
             painter->setPen(header.palette.color(QPalette::ButtonText));
             return PaintCellText(painter, view->viewport(), rect, int(header.textAlignment), header.text);

@@ -115,7 +115,6 @@ ValueGrid::ValueGrid(int nameWidth) : model_(new Model(this))
     setTabKeyNavigation(false);
     setCornerButtonEnabled(false);
     verticalHeader()->setFixedWidth(nameWidth);
-    verticalHeader()->setTextElideMode(Qt::ElideMiddle);          // the unit stands at the end
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
     verticalHeader()->setMinimumSectionSize(0);
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 4);
@@ -140,6 +139,11 @@ void ValueGrid::Show(ValueTable table)
     table_ = std::move(table);
     model_->endResetModel();
     horizontalHeader()->setFixedHeight(fontMetrics().lineSpacing() * (table_.showsTime ? 2 : 1) + 6);
+    const int edges = 2 * style()->pixelMetric(QStyle::PM_HeaderMargin);
+    for (int row = 0; row < int(table_.rows.size()); ++row) {       // the side, IgG or IgM, and the unit stand at the end of a name
+        const int height = fontMetrics().boundingRect({0, 0, verticalHeader()->width() - edges, 0}, Qt::TextWordWrap, table_.rows[row].Title()).height();
+        setRowHeight(row, height > fontMetrics().lineSpacing() ? height + edges : verticalHeader()->defaultSectionSize());
+    }
     for (int column = 0; column < int(table_.columns.size()); ++column)         // 80 of one unit, or of urine, are not 80 of another
         for (int row = 0; row < int(table_.rows.size()); ++row)
             if (const ValueTable::Value *const value = table_.At(row, column); value && !value->unit.isEmpty())

@@ -1,4 +1,5 @@
 #include "controls/richtext/richpreview.h"
+#include "controls/style.h"
 #include "core/base/clinicclock.h"
 #include "core/base/guarded.h"
 #include "formats/xml/graphdata.h"
@@ -65,6 +66,23 @@ private slots:
         grid.Show(table);
         QCoreApplication::processEvents();
         QCOMPARE(days->value(), 2);
+    }
+
+    void rowsWhoseNamesBeginAlikeDoNotLookAlike()
+    {
+        SetLook(MakeScheme(csZRK, {}));             // it paints the names
+        ValueTable table;
+        table.columns.push_back(DateTime(QDate(2024, 1, 1)));
+        for (const char *const name : {"Sensibilitet", "Muskelstyrka knäextension höger", "Muskelstyrka knäextension vänster"})
+            table.rows.push_back({.name = name});
+        ValueGrid grid(160);
+        grid.resize(400, 200);
+        grid.show();
+        grid.Show(table);
+        const QHeaderView &names = *grid.verticalHeader();
+        const QImage picture = grid.verticalHeader()->grab().toImage();
+        const auto look = [&](int row) { return picture.copy(0, names.sectionViewportPosition(row), names.width(), names.sectionSize(row)); };
+        QVERIFY(look(1) != look(2));
     }
 
     void noValueIsCutAtTheEdge()
