@@ -48,8 +48,13 @@ protected:
         if (const QList<QListWidgetItem *> same = Named(typed_); !same.isEmpty())         // that of the view takes the first that begins so
             setCurrentItem(same.first());
     }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Backspace)
+            typed_.clear();
+        QListWidget::keyPressEvent(event);
+    }
 
-private:
     QString typed_;
 };
 
@@ -59,6 +64,7 @@ public:
     {
         for (int i = 0; i < count(); ++i)
             item(i)->setCheckState(Qt::Unchecked);
+        on(this, &QListWidget::itemChanged, this, [this] { typed_.clear(); });           // after 1 is ticked, 0 is not 10
     }
     // Values that the term has lost stand in the list as well, or they would vanish from the note without a word.
     void SetValue(const QString &text)

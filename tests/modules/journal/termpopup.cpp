@@ -135,6 +135,8 @@ private slots:
         add("letter case of ticks", TermInput::MultipleValues, "Anti-c", {enter}, {"Anti-c"});
         add("typed letter case", TermInput::SingleValue, "", {"Anti-c", enter}, {"Anti-c"});
         add("typed letter case, begun anew", TermInput::SingleValue, "", {"AntAnti-c", enter}, {"Anti-c"});
+        add("a number taken back", TermInput::SingleValue, "", {"1", Qt::Key_Backspace, "0", enter}, {"0"});
+        add("two numbers, not one", TermInput::MultipleValues, "", {"1", space, "0", space, enter}, {"0,1"});
         add("day", TermInput::Date, "2024-06-14", {Qt::Key_Right, enter}, {"2024-06-15"});
         add("no day chosen", TermInput::Date, "2024-06-14", {esc}, {});
         add("number", TermInput::Number, "38", {",5", enter}, {"38,5"});
@@ -147,7 +149,7 @@ private slots:
         QFETCH(int, input);
         QFETCH(QString, text);
         QFETCH(QList<QVariant>, keys);
-        term_ = Term(TermInput(input), {"Lättare", "Lätt", "Lätt", "Svår", "Anti-C", "Anti-c"});
+        term_ = Term(TermInput(input), {"Lättare", "Lätt", "Lätt", "Svår", "Anti-C", "Anti-c", "0", "1", "10"});
         popup_->ShowValueInput({10, 10, 1, 18}, TermID(1), text);
         QCOMPARE(popup_->IsOpen(), !keys.isEmpty());
         Keys(keys);
