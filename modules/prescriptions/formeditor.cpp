@@ -130,7 +130,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
         if (IsNew() && !line->MayBePrescribed())
             continue;
         if (line->IsFreeText() && IsNew())
-            GiveUpElectronic(told);
+            TellNotElectronic(told);
         AddLine(std::move(line));
     }
     missingDrug_.reset();
@@ -254,17 +254,15 @@ void FormEditor::OfferOutputs()
         const QSignalBlocker quiet(cmbOutput);
         const int output = std::max(0, cmbOutput->currentIndex());
         FillOutputs(std::ranges::none_of(Lines(), &FormLine::IsFreeText));
-        cmbOutput->setCurrentIndex(std::min(output, cmbOutput->count() - 1));
+        cmbOutput->setCurrentIndex(output < cmbOutput->count() ? output : outPrinter);      // the telephone would wait for somebody to call
     }
     cmbOutputChange();
 }
 
-void FormEditor::GiveUpElectronic(const QString &freeTextDrug)
+void FormEditor::TellNotElectronic(const QString &freeTextDrug)
 {
-    if (Output() != outElectronic)
-        return;
-    MessageDlgDefault(tr("Selected form output can not be used for prescription: %1").arg(freeTextDrug), refusalKind, mbOK);
-    cmbOutput->setCurrentIndex(outPrinter);            // without a way out no pharmacy would get the other drugs either
+    if (Output() == outElectronic)
+        MessageDlgDefault(tr("Selected form output can not be used for prescription: %1").arg(freeTextDrug), refusalKind, mbOK);
 }
 
 void FormEditor::cmbOutputChange()

@@ -37,7 +37,7 @@ protected:
     QDate StartDate(PrescLineOrigin origin) const;
     void AddNewLine(std::unique_ptr<FormLine> line);
     bool CheckFreeAllowed();
-    void GiveUpElectronic(const QString &freeTextDrug);
+    void TellNotElectronic(const QString &freeTextDrug);
     FormLine *FocusedLine() const override { return static_cast<FormLine *>(DrugsEditor::FocusedLine()); }
     int LineCount() const { return int(lines_.size()); }
     QList<FormLine *> LinesOnForm() const;

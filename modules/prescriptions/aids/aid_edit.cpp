@@ -247,7 +247,7 @@ void TfrmAidEdit::LinesChanged()
     const bool maySend = !IsNew() || lines_.isEmpty() || registerID_ < 0;
     if (const int chosen = Output(); maySend != (cmbOutput->count() > outElectronic)) {
         FillOutputTypeCombo(cmbOutput, maySend ? 1 : 2);
-        cmbOutput->setCurrentIndex(std::min(chosen, cmbOutput->count() - 1));
+        cmbOutput->setCurrentIndex(chosen < cmbOutput->count() ? chosen : outPrinter);      // the telephone would wait for somebody to call
     }
     UpdateButtons();
 }

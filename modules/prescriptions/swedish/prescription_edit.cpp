@@ -151,7 +151,7 @@ void TfrmPrescriptionEdit::AddTemplate(int itemID)
         if (FreeLineTypeOf(article.articleNo) != ltFree)
             type = FreeLineTypeOf(article.articleNo);
     if (type == ltFree)
-        GiveUpElectronic(from->name);
+        TellNotElectronic(from->name);
     auto line = MakeLine<TZVPrescriptionFree>(type, loNew);
     line->FillNew(*from);
     AddNewLine(std::move(line));

@@ -61,11 +61,12 @@ private slots:
         QVERIFY(!Prescribe(*edit, "näring"));
         QVERIFY(Prescribe(*edit, "komp") && !Trigger(*edit, "btnFree"));
         QCOMPARE(output->count(), 4);
-        QVERIFY(Trigger(*edit, "btnSearch"));
+        QVERIFY(Type(*edit, "cmbOutput", "e-Prescription") && Trigger(*edit, "btnSearch"));
         QTest::keyClicks(edit->focusWidget(), "stomi");                     // the next one takes the place of the former text
         QCOMPARE(edit->findChild<QLineEdit *>("edtSearch")->text(), "stomi");
         QVERIFY(Trigger(*edit, "btnDelete") && !edit->HasUnsavedChanges() && Trigger(*edit, "btnFree") && !Trigger(*edit, "btnSearch"));
         QCOMPARE(output->count(), 3);
+        QCOMPARE(output->currentText(), "Printer");                         // not the telephone, which nobody would use
         Answers answers;
         QVERIFY(!edit->Save());
         QCOMPARE(answers.texts, QStringList("Name missing"));

@@ -213,6 +213,15 @@ private slots:
         QCOMPARE(renewal.findChild<QComboBox *>("cmbOutput")->currentText(), "Printer");
     }
 
+    // The output became "Telephone prescription", and stayed so for the drugs that took its place: nobody phoned.
+    void aFreeTextDrugDoesNotTurnAMessageIntoACallThatNobodyMakes()
+    {
+        Prescriber desk;
+        QWidget &form = *desk.New("e-Prescription");
+        QVERIFY(Trigger(form, "miFreeDrug") && Trigger(form, "btnDelete") && Prescribe(form, "Dolprov"));
+        QCOMPARE(form.findChild<QComboBox *>("cmbOutput")->currentText(), "Printer");
+    }
+
     void refusesALine_data()
     {
         QTest::addColumn<QString>("drug");
