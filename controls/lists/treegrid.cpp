@@ -298,18 +298,26 @@ bool TZVCustomcxTreeList::Search(const QString &text)
     searched_.start();
     // A patient's number is typed with its dash and without.
     const auto plain = [isNumber = search_[0].isDigit()](QString shown) { return isNumber ? shown.remove('-') : shown; };
+    const QString typed = plain(search_), name = typed.trimmed();
     const int count = list_->GetRowCount(), from = going ? std::max(0, list_->GetSelectedRow()) : list_->GetSelectedRow() + 1;
-    for (const int column : columns)
+    for (const int column : columns) {
+        TZVTreeListRow *found = nullptr, *named = nullptr;          // "Havrix" is no "Havrix Junior"
         for (int i = 0; i < count; ++i) {
             TZVTreeListRow *row = list_->GetRow((from + i) % count);
             bool seen = true;
             for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
                 seen &= isExpanded(list_->IndexOf(above));
-            if (seen && plain(row->GetText(column)).startsWith(plain(search_), Qt::CaseInsensitive)) {
-                list_->Focus(row);
-                return true;
-            }
+            const QString shown = plain(row->GetText(column));
+            if (seen && !found && shown.startsWith(typed, Qt::CaseInsensitive))
+                found = row;
+            if (seen && !named && !shown.compare(name, Qt::CaseInsensitive))
+                named = row;
         }
+        if (found) {
+            list_->Focus(named ? named : found);
+            return true;
+        }
+    }
     if (text == " ") {                  // meant for the tick where names are ticked; a patient's name or number goes on behind it
         if (property("blankTicks").toBool())
             search_.clear();

@@ -336,6 +336,13 @@ private slots:
         list.SubTreeList->setProperty("blankTicks", true);
         QTest::keyClicks(list.SubTreeList, "mpr (18 m hib ");       // a blank in a name, and two that tick
         QVERIFY(list.GetRow(mpr)->GetChecked() && list.GetRow(hib)->GetChecked());
+        const int havrix = list.AddRow(0, false, "Havrix")->GetIndex();
+        list.AddRow(0, false, "Havrix Junior");
+        for (const auto &[keys, found] : {std::pair("havrix ", havrix), {"havrix j", havrix + 1}, {"havrix", havrix}, {"havrix", havrix}}) {
+            QTest::qWait(1050);
+            QTest::keyClicks(list.SubTreeList, keys);
+            QCOMPARE(list.GetSelectedRow(), found);
+        }
         TZVTreeListRow *const patient = list.AddRow(0, false, "20130512-T011");
         QTest::qWait(1050);
         list.SubTreeList->setProperty("blankTicks", false);

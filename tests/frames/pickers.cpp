@@ -69,11 +69,12 @@ private slots:
     void enterTakesNobodyWhenAnotherNameIsTyped()
     {
         SampleClinic clinic;
+        clinic.Run("UPDATE UserData SET Name = 'Bo Strandberg' WHERE Name = 'Lena Vik'");
         SampleSession session(clinic);
         TfrmSelectUsers dialog;
         dialog.show();
         auto *const users = dialog.findChild<QListWidget *>("lbUsers");
-        for (const auto &[typed, chosen] : {std::pair("bo", "Bo Strand"), {"strand", ""}, {"siv n", "Siv Norén"}}) {
+        for (const auto &[typed, chosen] : {std::pair("bo", "Bo Strand"), {"bo strand", "Bo Strand"}, {"strand", ""}, {"siv n", "Siv Norén"}}) {
             QTest::qWait(QApplication::keyboardInputInterval() + 50);           // another word begins
             QTest::keyClicks(users, typed);
             QCOMPARE(users->currentItem() ? users->currentItem()->text() : "", chosen);
