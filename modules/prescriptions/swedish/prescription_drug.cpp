@@ -63,7 +63,7 @@ TZVPrescriptionDrug::TZVPrescriptionDrug(const LineSetup &setup, const DrugLineS
     on(cmbInterval, &QComboBox::currentIndexChanged, this, limitInterval);
     on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, limitInterval);
     on(cbCalculatePeriod, &QCheckBox::toggled, this, &TZVPrescriptionDrug::CalculatePeriod);
-    on(SpinEditRepeat, &QSpinBox::valueChanged, this, &TZVPrescriptionDrug::CalculatePeriod);
+    on(SpinEditRepeat, &QSpinBox::valueChanged, this, &TZVPrescriptionDrug::FollowPackages);
     on(CalendarFrom, &TZVDropDownMonthCalendar::EditValueChanged, this, [this] {
         if (!CalendarFrom->IsDateEmpty() && HasCalculatedEnd())
             CalculatePeriod();
@@ -92,7 +92,7 @@ void TZVPrescriptionDrug::MakePackageList()
     on(TreeListArticle, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row, int column) {
         if (column == ColBenefit && !row->GetText(column).isEmpty())
             row->GetCell(column)->SetImageIndex(-1);
-        CalculatePeriod();
+        FollowPackages();
         SetRecepieStatus();
         emit SummaryChanged();
         RaiseModified();
@@ -273,6 +273,13 @@ void TZVPrescriptionDrug::CalculatePeriod()
         CalendarFrom->SetDate(startDate);
     CalendarTo->SetDate(CalendarFrom->GetDate().AddDays(int(std::min(days, 1e6))));
     calculatedEnd_ = CalendarTo->GetDate();
+}
+
+// An end that was typed for this prescription stays: whoever takes an antibiotic for a week has some left.
+void TZVPrescriptionDrug::FollowPackages()
+{
+    if (CalendarTo->IsDateEmpty() || HasCalculatedEnd() || DateOf(CalendarTo) == Listed.endDate)
+        CalculatePeriod();
 }
 
 bool TZVPrescriptionDrug::HasCalculatedEnd() const

@@ -48,6 +48,7 @@ private:
     TZVTreeListRow *AddArticleRow(const sil::DrugArticle &article);
     void ShowStoredPackage(const PrescPackage &package);
     void CalculatePeriod();
+    void FollowPackages();
     bool HasCalculatedEnd() const;
     void SetRecepieStatus();
 

@@ -222,6 +222,19 @@ private slots:
         QCOMPARE(form.findChild<QComboBox *>("cmbOutput")->currentText(), "Printer");
     }
 
+    // Seven days of an antibiotic became fifteen, on the paper, too, as soon as the package was typed below them.
+    void theEndThatIsTypedStaysWhateverThePackagesWouldLastFor()
+    {
+        Prescriber desk;
+        desk.Set(&TZVPrescriptionSettings::calculateDDD, true);
+        QWidget &form = *desk.New();
+        QVERIFY(Prescribe(form, "penprov", -1) && TypeInLine(form, "CalendarTo", "+7"));
+        QVERIFY(TypeQuantity(form, 0, "1") && TypeInLine(form, "edtDosage", "1x3") && TypeInLine(form, "SpinEditRepeat", "2"));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(Today().ToQDate().addDays(7)));
+        QVERIFY(TypeInLine(form, "CalendarTo", "") && TypeInLine(form, "SpinEditRepeat", "1"));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(Today().ToQDate().addDays(15)));
+    }
+
     void refusesALine_data()
     {
         QTest::addColumn<QString>("drug");
