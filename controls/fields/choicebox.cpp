@@ -138,7 +138,7 @@ bool ChoiceBox::IsUnknown() const
 
 QString ChoiceBox::Typed() const
 {
-    return !word_ ? QString() : word_->hasSelectedText() ? word_->text().left(word_->selectionStart()) : word_->text();
+    return !word_ ? QString() : word_->hasSelectedText() ? typed_.left(word_->selectionStart()) : typed_;
 }
 
 // Not by setEditable, which lets in words of the user's own.
@@ -160,6 +160,7 @@ void ChoiceBox::Write(const QString &word, int found)
         QFocusEvent caret(QEvent::FocusIn, Qt::ActiveWindowFocusReason);
         QCoreApplication::sendEvent(word_, &caret);
     }
+    typed_ = word;
     const QString shown = found < 0 ? word : itemText(found);
     word_->setText(shown);
     word_->setSelection(int(shown.size()), int(word.size() - shown.size()));

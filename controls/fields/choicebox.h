@@ -53,6 +53,7 @@ private:
     void DropWord();                                    // another entry has taken its place
     void EndWord();                                     // unless it is none
     QLineEdit *word_ = nullptr;                         // while letters are typed, and until they are an entry
+    QString typed_;                                     // in the user's capitals; the box shows those of the entry
     std::optional<Entry> chosen_;                       // when the user began, until he goes on
     bool isWalking_ = false;
 };

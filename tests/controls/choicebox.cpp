@@ -26,6 +26,7 @@ private slots:
         QTest::newRow("one digit") << "1" << "1" << "1" << true;
         QTest::newRow("another one begins so") << "" << "result" << "Result" << true;
         QTest::newRow("one that differs in letter case") << "" << "Anti-c" << "Anti-c" << true;
+        QTest::newRow("and begins with it") << "" << "kell" << "kell" << true;
         QTest::newRow("blanks") << "" << "j45 - a " << "J45 - Astma" << true;
     }
     void onlyWhatWasTypedIsTaken()
@@ -39,7 +40,7 @@ private slots:
             auto *const choice = ui::MakeField<ChoiceBox>("cmbDiagnosis");
             auto *const next = new QLineEdit;
             form.setLayout(ui::column(choice, next));
-            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result", "Anti-C", "Anti-c"});
+            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result", "Anti-C", "Anti-c", "Kell", "kell"});
             choice->setCurrentIndex(choice->findText(before));
             QString heard = before;
             connect(choice, &QComboBox::activated, choice, [&](int index) { heard = choice->itemText(index); });
@@ -214,7 +215,7 @@ private slots:
         QTest::addColumn<int>("chosen");
         QTest::newRow("one letter") << "n" << "N[ils Ek]" << 2;
         QTest::newRow("slowly") << "nil|s" << "Nils[ Ek]" << 2;
-        QTest::newRow("no entry") << "nil|a" << "Nila" << 0;
+        QTest::newRow("no entry") << "nil|a" << "nila" << 0;
         QTest::newRow("a slip that is mended") << "sov<<iv" << "Siv[ Ek]" << 3;
         QTest::newRow("one letter less") << "siv n<" << "Siv [Ek]" << 3;
         QTest::newRow("all taken back") << "ni<<" << "" << 0;
@@ -306,7 +307,7 @@ private slots:
             {
                 const Answers told;
                 QVERIFY(!TypedField::Check(&form));
-                QCOMPARE(told.texts, QStringList("Priority: 'Urgnt' cannot be entered here."));
+                QCOMPARE(told.texts, QStringList("Priority: 'urgnt' cannot be entered here."));
             }
             QVERIFY(choice->hasFocus());
             QCOMPARE(choice->currentText(), "Routine");

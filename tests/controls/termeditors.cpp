@@ -98,7 +98,7 @@ private slots:
             QTest::qWait(1);
             QCOMPARE(std::tuple(way, table.indexWidget(table.currentIndex()), table.currentRow()), std::tuple(way, editor, 0));
         }
-        QCOMPARE(told.texts, QStringList(std::size(ways), "1: 'Nedstt' cannot be entered here."));
+        QCOMPARE(told.texts, QStringList(std::size(ways), "1: 'nedstt' cannot be entered here."));
         QTest::keyClicks(editor, "ned");
         QTest::qWait(1100);
         QTest::keyClick(editor, 's');
