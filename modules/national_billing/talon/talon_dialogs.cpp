@@ -89,10 +89,16 @@ void TFormSelectManipulations::Filter()
 {
     const QStringList codes = CoTalonCodes::ManipulationCodes().GetValues(), names = CoTalonCodes::ManipulationCodes().GetNames();
     const UpdateLock lock(lvManipulations);
+    QSet<QString> ticked;                       // these stay, whichever is looked for next
+    for (const TZVTreeListRow *const row : lvManipulations->GetCheckedRows())
+        ticked << row->GetText(0);
     lvManipulations->Clear();
     for (qsizetype i = 0; i < codes.size(); ++i)
-        if (codes[i].startsWith(EditCode->text()))
-            lvManipulations->AddRow(0, false, codes[i])->GetCell(1)->SetText(names[i]);
+        if (codes[i].startsWith(EditCode->text()) || ticked.contains(codes[i])) {
+            TZVTreeListRow *const row = lvManipulations->AddRow(0, false, codes[i]);
+            row->GetCell(1)->SetText(names[i]);
+            row->SetChecked(ticked.contains(codes[i]));
+        }
     count_->setText(tr("Selectable manipulations: %d").replace("%d", QString::number(lvManipulations->GetRowCount())));
 }
 

@@ -154,6 +154,7 @@ private slots:
             AnswerDialog([](QWidget &dialog) {
                 Type(dialog, "EditCode", "0600");
                 ListIn(dialog, "lvManipulations").GetRow(1)->SetChecked(true);
+                Type(dialog, "EditCode", "01");
                 Trigger(dialog, "btnOK");
             });
             QVERIFY(Trigger(*editor, "ButtonAddManiList"));
