@@ -311,8 +311,9 @@ void TZVPrescDrug::btnDDDcalcClick()
     constexpr double roundingError = 1e-9, longest = 36500;
     const double units = double(SpinEditPackageNum->value()) * UnitsInPackage(edtPackage->text()) * std::max(SpinIterations->value(), 1);
     const double days = units / ddd_ + roundingError;
+    const QDate start = period_->Start();
     if (days >= 1)
-        period_->ShowDays(context_.party->GetDate().ToQDate(), int(std::min(days, longest)));
+        period_->ShowDays(start.isValid() ? start : context_.party->GetDate().ToQDate(), int(std::min(days, longest)));
 }
 
 // Diagnosis

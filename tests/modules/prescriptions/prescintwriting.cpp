@@ -158,7 +158,9 @@ private slots:
             QVERIFY(!TypedField::Check(&line));
             QCOMPARE(answers.texts.join(""), "ATC Code can contain at most 23 characters.");
         }
-        QVERIFY(Trigger(line, "btnDDDcalc") && Type(line, "edtATCcode", "c09aa01, c03"));
+        QVERIFY(Type(line, "CalendarFrom", "+7") && Trigger(line, "btnDDDcalc"));
+        QCOMPARE(Shown(line, "CalendarFrom"), ShownText(today.addDays(7)));         // after another drug has ended, and not today
+        QVERIFY(Type(line, "CalendarFrom", ShownText(today)) && Type(line, "edtATCcode", "c09aa01, c03"));
         QCOMPARE(Shown(*editor, "cxCurrencyAmount"), MoneyText(Amount(169)));
         {
             const Answers esc;
