@@ -195,8 +195,8 @@ void TfrmBookMemoEditRV::FillChoices()
     LoadSettings();
     TZVFrameData &session = *GetParty()->GetFrameData();
     session.LoadModuleTerms(4, miBookMemo);
-    keywords_ = TAvailableKeyWords(Ask(&ICaseBookMemo::GetAvailableKeywords));
     caseBookKeywords_ = Ask(&ICaseBookMemo::GetCaseBookKeywords, GetParty()->GetCaseBookID());
+    keywords_ = TAvailableKeyWords(Ask(&ICaseBookMemo::GetAvailableKeywords), caseBookKeywords_);
 }
 
 void TfrmBookMemoEditRV::InitFrame()

@@ -4,10 +4,14 @@
 #include "modules/journal/bookmemo_settings.h"
 #include "modules/journal/termpopup.h"
 
-TAvailableKeyWords::TAvailableKeyWords(const Recordset &terms) : rows(terms)
+TAvailableKeyWords::TAvailableKeyWords(const Recordset &terms, const Recordset &own) : rows(terms)
 {
-    for (rows.First(); !rows.Eof(); rows.Next())
-        byName_[rows.Text("TermName").toCaseFolded()] << rows.Int("TermID");
+    for (int turn = 0; turn < 3; ++turn) {      // of one name the casebook's own comes first, and last what is offered no longer
+        Recordset list = turn ? terms : own;
+        for (list.First(); !list.Eof(); list.Next())
+            if (turn == 2 || list.Bool("Active"))
+                byName_[list.Text("TermName").toCaseFolded()] << list.Int("TermID");
+    }
 }
 
 const TzvTerm &TAvailableKeyWords::FindTerm(int termID, const QString &termName) const

@@ -7,7 +7,7 @@
 class TAvailableKeyWords {
 public:
     TAvailableKeyWords() = default;
-    explicit TAvailableKeyWords(const Recordset &terms);
+    TAvailableKeyWords(const Recordset &terms, const Recordset &own);
 
     const TzvTerm &FindTerm(int termID, const QString &termName) const;     // else the first one of that name; none when nothing fits
     Recordset rows;

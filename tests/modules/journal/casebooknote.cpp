@@ -192,6 +192,24 @@ private slots:
         QVERIFY2(Stored(desk, edit->dataRowID).last().startsWith("0< 1104 Anti-c"), qPrintable(Stored(desk, edit->dataRowID).last()));
     }
 
+    void ofTwoKeywordsOfOneNameTheOneThatIsOfferedIsTaken()
+    {
+        CaseBooks desk({}, "bo");
+        desk.clinic.Run("UPDATE Term SET TermName = 'Temperatur' WHERE TermID = 1103");
+        desk.Show(601, 13);
+        auto *const edit = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*edit, "Temperatur\t38,5");
+        QVERIFY(edit->Save());
+        QCOMPARE(Stored(desk, edit->dataRowID).last(), "0< 1105 Temperatur: 38.5; ");
+
+        desk.clinic.Run("UPDATE TermUse SET Active = 0 WHERE TermID = 1103");
+        desk.Show(602);
+        auto *const other = desk.Open<TfrmBookMemoEditRV>(newNote);
+        Write(*other, "Temperatur\t38,6");
+        QVERIFY(other->Save());
+        QCOMPARE(Stored(desk, other->dataRowID).last(), "0< 1105 Temperatur: 38.6; ");
+    }
+
     // Yesterday's note is copied where it is read, and goes on in today's.
     void aNoteThatIsReadCanBeCopiedIntoAnother()
     {
