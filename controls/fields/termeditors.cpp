@@ -5,6 +5,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/fields/timepicker.h"
 #include "controls/layout.h"
+#include "controls/lists/picklist.h"
 #include "controls/paint.h"
 #include "controls/richtext/copiedtext.h"
 #include "core/base/amount.h"
@@ -36,7 +37,7 @@ public:
 private:
     void Fill(TZVfrmPopUp *form) override
     {
-        auto *list = new QListWidget;
+        auto *list = new PickList;
         list->setFrameShape(QFrame::NoFrame);
         const QStringList parts = Parts();
         for (const QString &value : values_) {

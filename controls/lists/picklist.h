@@ -13,8 +13,9 @@ protected:
         word_ = goesOn ? word_ + text : text;
         typed_.start();
         QListWidget::keyboardSearch(text);
-        if (const QList<QListWidgetItem *> named = findItems(word_, Qt::MatchFixedString); !named.isEmpty())
-            setCurrentItem(named.first());              // and not a longer name that begins so
+        for (const Qt::MatchFlag how : {Qt::MatchFixedString, Qt::MatchExactly})        // "Anti-c" is no "Anti-C", and no longer name that begins so
+            if (const QList<QListWidgetItem *> named = findItems(word_, how); !named.isEmpty())
+                setCurrentItem(named.first());
         const bool isNext = word_.count(word_.left(1), Qt::CaseInsensitive) == word_.size();       // the same letter again
         if (currentItem() && !currentItem()->text().startsWith(isNext ? word_.left(1) : word_, Qt::CaseInsensitive))
             selectionModel()->clear();
