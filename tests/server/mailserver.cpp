@@ -256,6 +256,7 @@ private slots:
         const MessageFolders network(c);
         Gateway gateway{.out = network.Out().path()};
         const auto planner = CoTmClient::CreateRemote("localhost");
+        QString phone = "070-174 06 43 / 070-174 06 44";
         const auto save = [&](std::array<Recordset, 3> rows, DateTime start, DateTime notify) {
             rows[0].Set("UnitID", 3);
             rows[0].Set("UserID", 12);
@@ -264,7 +265,7 @@ private slots:
             rows[0].Post();
             rows[1].Set("PatientID", 516);
             rows[1].Set("SMSReminderID", "{11111111-0000-4000-8000-00000000000A}");
-            rows[1].Set("SMSPhoneNumber", "070-174 06 43 / 070-174 06 44");
+            rows[1].Set("SMSPhoneNumber", phone);
             rows[1].Set("SMSNotifyDate", notify);
             rows[1].Post();
             return planner->SaveItem(c.anna, rows[0], rows[1], rows[2], {});
@@ -279,6 +280,10 @@ private slots:
         const QString sent = gateway.Run();
         QVERIFY2(sent.startsWith("0701740643 Reminder:") && sent.contains("22") && !sent.contains('\n'), qPrintable(sent));
         QCOMPARE(network.Waiting(), 0);
+
+        phone = "20 12 34 56 / 30 12 34 56";
+        save(planner->GetItem(c.anna, id), day(23), Now());
+        QVERIFY(gateway.Run().startsWith("20123456 "));
 
         // Canceled, and the appointment moved: the former day does not come back, nor a former phone.
         save(planner->GetItem(c.anna, id), day(24), day(23));
