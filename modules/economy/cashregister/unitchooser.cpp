@@ -156,14 +156,18 @@ bool EcUnitChooser::TakeStartFocus()
     return takes;
 }
 
-void EcUnitChooser::ApplyEcUnit(UserID careProvider, UnitID unit)
+void EcUnitChooser::ApplyEcUnit(std::optional<UserID> careProvider, UnitID unit)
 {
-    if (!careProvider && settings_.SetUserAsLiableIfInList())
-        careProvider = liableUserID;
+    const UserID chosen(cxComboBoxLiable->currentData().toInt());
+    UserID wanted = careProvider.value_or(UserID());
+    if (!wanted && settings_.SetUserAsLiableIfInList())
+        wanted = liableUserID;
     if (!unit)
         unit = settings_.ResetAndPopZRKUnit() ? FrameData()->unitID : CurrentOrganisationalUnit();
     const int ecUnitID = CurrentEcUnit().ecUnitID;
-    FillChooser(cxComboBoxLiable, ADOEcUnitOwner, "UserID", ecUnitID, careProvider.value, settings_.CareLiableIsMandatory());
+    FillChooser(cxComboBoxLiable, ADOEcUnitOwner, "UserID", ecUnitID, wanted.value, settings_.CareLiableIsMandatory());
+    if (!careProvider && cxComboBoxLiable->findData(chosen.value) > 0)
+        SelectCareProvider(chosen);
     FillChooser(ComboBoxZRKUnit, ADOEcUnitUnit, "UnitID", ecUnitID, unit.value, settings_.ZRKUnitIsMandatory());
     if (IsSwePrivate(settings_))
         ShowAgreement();

@@ -33,7 +33,7 @@ public:
     void ApplyLayout();                                 // which choosers are shown, and what the unit is called
     bool TakeStartFocus();                              // false: the register begins in its article list
 
-    void ApplyEcUnit(UserID careProvider = {}, UnitID unit = {});
+    void ApplyEcUnit(std::optional<UserID> careProvider = {}, UnitID unit = {});       // without a name, who is chosen stays if he works there
     void SelectCareProvider(UserID user);
     void UpdateReimbursementLevels(Recordset levels);
     // Reads all that again: agreements end, and what colleagues claim counts towards the same limits. The unit and the care provider stay.

@@ -386,6 +386,21 @@ private slots:
         QCOMPARE(units.CurrentCareProvider(), karin.desk.session.user.userDataID);
     }
 
+    void theChosenCareProviderStaysForTheNextPatient()
+    {
+        RegisterDesk karin("karin");
+        karin.Set("SetUserAsLiableIfInList", "true", 2);
+        karin.Set("SetEcContractByAddressID", "1", 2);
+        karin.desk.clinic.Run("INSERT INTO EcUnitOwner (EcUnitID, UserID) VALUES (3, 12)");
+        karin.Open(maria, 3);
+        EcUnitChooser &units = *karin.frame->findChild<EcUnitChooser *>();
+        units.SelectCareProvider(UserID(12));
+        Area(karin).ShowPatient(PatientID(karl));
+        QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), 12);
+        units.ApplyEcUnit(UserID(13));                                      // of a claim: nobody takes the place of who has left the unit
+        QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), 0);
+    }
+
     void theUnitsFollowThePayersAgreement()
     {
         RegisterDesk karin("karin");
