@@ -167,7 +167,7 @@ private slots:
         TZVTermEditor delegate(&table);
         delegate.SetOnGetValues([](const QModelIndex &) {
             CellInput input = CellInput::MultipleValues;
-            input.values = QStringList{"Red", "Green", "Anti-C", "Anti-c"};
+            input.values = QStringList{"Red", "Green", "Anti-C", "Anti-c", "1", "2", "12"};
             return input;
         });
         table.show();
@@ -180,11 +180,11 @@ private slots:
         QTest::keyClick(list, Qt::Key_Space);
         QTest::keyClick(list, Qt::Key_Down);
         QTest::keyClick(list, Qt::Key_Space);
-        QTest::keyClicks(list, "Anti-c ");
+        QTest::keyClicks(list, "Anti-c 1 2 re ");
         QTest::keyClick(list, Qt::Key_Return);
         QTRY_VERIFY(editor->hasFocus());                // the cell is still edited
         QTest::keyClick(editor, Qt::Key_Tab);
-        QTRY_COMPARE(table.item(0, 0)->text(), "Blue;Green;Anti-c");
+        QTRY_COMPARE(table.item(0, 0)->text(), "Blue;Green;Anti-c;1;2;Red");
     }
 };
 
