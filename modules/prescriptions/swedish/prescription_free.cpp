@@ -42,8 +42,6 @@ void TZVPrescriptionFree::cbSpecialDrugClick()
     edtStrengthStr->setVisible(IsSpecial());
     edtAmountStr->setVisible(IsSpecial());
     cbStartPackage->setVisible(!IsSpecial());
-    if (IsSpecial())
-        cbStartPackage->setChecked(false);
 }
 
 QString TZVPrescriptionFree::ArticleNo() const

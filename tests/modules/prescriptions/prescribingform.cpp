@@ -764,11 +764,14 @@ private slots:
         QVERIFY(Trigger(form, "miExtempore") && TypeInLine(form, "edtName", "Salva") && TypeInLine(form, "CalendarValidTo", ShownText(QDate(2024, 7, 15))));
         QVERIFY(TypeInLine(form, "memDosage", "2 gånger om dagen") && Trigger(PageInFront(form), "cbNecessary"));
         QVERIFY(Trigger(form, "miFreeDrug") && TypeInLine(form, "edtName", "Te") && TypeInLine(form, "cmbBenefit", "No") && Trigger(PageInFront(form), "cbStartPackage"));
+        for (int click = 0; click < 2; ++click)
+            QVERIFY(Trigger(PageInFront(form), "cbSpecialDrug"));
         QVERIFY(!Type(form, "cmbOutput", "e-Prescription"));
         QVERIFY(Type(form, "EditInfo", "Ring först") && Trigger(form, "btnSave"));
         desk.clinic.Run("UPDATE PrescSVFormPackage SET Benefit = ? WHERE SortOrder = 2", {false});
         const auto before = desk.Form();
         QCOMPARE(Texts(before[1], "Dosage")[4], "2 gånger om dagen when necessary");       // the pharmacy reads nothing else
+        QCOMPARE(Texts(before[1], "StartPackage").last(), "True");
         QCOMPARE(Texts(before[2], "ArticleNo"), (QStringList{"100011", "100012", "100131", "100041", "660000", "6"}));
 
         desk.sil.data.packages.removeFirst();
