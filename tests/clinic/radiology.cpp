@@ -94,6 +94,16 @@ private slots:
         TZVDocumentData::StructuredKinds = RadiologyAndReferralKinds<StructuredKind>();
     }
 
+    void examinationsOfOneNameAreToldApart()
+    {
+        Desk desk;
+        desk.clinic.Run("INSERT INTO RadiologyItem (ItemID, CatID, ParentItemID, Folder, Name, Code) VALUES (10, 1, 1, 0, 'Hjärna', '100'), (11, 1, 2, 0, 'Hjärna', '810')");
+        auto &order = desk.New<TZVRadiologyOrder1>("Radiology order", radiologyUnit);
+        QVERIFY(Pick(order, "hjärna, d"));
+        const TZVTreeListRow &chosen = *List(order, "cxTLExam").GetRow(0);
+        QCOMPARE(chosen.GetText(0) + ' ' + chosen.GetText(1), "Hjärna, Datortomografi 810");
+    }
+
     void anOrderTakesTheCreatinineAndGoesOutWithoutItsCatalogue()
     {
         Desk desk;

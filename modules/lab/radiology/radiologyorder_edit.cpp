@@ -184,6 +184,11 @@ void TZVRadiologyOrder1::CatalogueChanged()
             Recordset rows = Ask(&IDocument::GetCatalogueItems, catalogue.toInt());
             for (rows.SetSort("Folder DESC, Name ASC"); !rows.Eof(); rows.Next())
                 items_ << FromRow<RadiologyItem>(rows);
+            const QList<RadiologyItem> read = items_;
+            for (RadiologyItem &item : items_)          // "Brain" of the X-rays is not that of the tomographies
+                if (const auto folder = std::ranges::find(read, item.parent, &RadiologyItem::id); !item.folder && folder != read.end()
+                    && std::ranges::count_if(read, [&](const RadiologyItem &other) { return !other.folder && other.name == item.name; }) > 1)
+                    item.name += ", " + folder->name;
         });
     FilterExaminations();
     LoadFolderItems(nullptr);
