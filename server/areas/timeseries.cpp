@@ -93,13 +93,14 @@ Recordset ComputedValues()
                                      {"JournalTypeID", FieldType::Integer}, {"Private", FieldType::Boolean}, {"ItemDate", FieldType::DateTime},
                                      {"Item", FieldType::String, 100}, {"Type", FieldType::Integer}, {"Value", FieldType::Memo}, {"Unit", FieldType::String, 25},
                                      {"Range", FieldType::String, 25}, {"ItemExt", FieldType::Integer}, {"Pathological", FieldType::Boolean},
-                                     {"ItemComment", FieldType::Integer}, {"Moment", FieldType::DateTime}});
+                                     {"ItemComment", FieldType::Integer}, {"Moment", FieldType::DateTime}, {"Specimen", FieldType::String, 100}});
 }
 
-void AddValue(Recordset &values, const Recordset &of, const QString &item, TTimeSerieType type, const QString &value, const QString &unit, bool hasComment)
+void AddValue(Recordset &values, const Recordset &of, const QString &item, TTimeSerieType type, const QString &value, const QString &unit, bool hasComment,
+              const QString &specimen = {})
 {
     values.AddRow({of.Value("GroupID"), of.Value("RowID"), of.Value("DataRowID"), of.Value("JournalTypeID"), of.Value("Private"), of.Value("ItemDate"),
-                   item, int(type), value, unit, {}, 0, false, int(hasComment), of.Value("Moment")});
+                   item, int(type), value, unit, {}, 0, false, int(hasComment), of.Value("Moment"), specimen});
 }
 
 Recordset Period::Grown(const SqlValue &groups) const
@@ -127,14 +128,33 @@ Recordset Period::Keywords(const SqlValue &groups) const
 {
     static const QRegularExpression marks(R"(<strike>.*?</strike>|</?(em|link|sub|sup|strike)>)", QRegularExpression::DotMatchesEverythingOption);
     Recordset values = ComputedValues();
-    for (Recordset rows = Read(rcCaseBookMemo, ofTemplate + ", k.TermName, k.TermValue, k.Text, m.InputType",
-                               "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version JOIN Term m ON m.TermID = k.TermID "
-                                   + RowsWhere("i.TermID = k.TermID"), "g.GroupID IN ?", {groups});
-         !rows.Eof(); rows.Next()) {
+    Recordset rows = Read(rcCaseBookMemo, ofTemplate + ", k.TermName, k.TermValue, k.Text, m.InputType, "
+                                                       "p.TermName AS Above, p.TermValue AS AboveValue, p.Text AS AboveText",
+                          "JOIN CaseBookMemoKeyword k ON k.DataRowID = v.DataRowID AND k.Version = v.Version JOIN Term m ON m.TermID = k.TermID "
+                          "LEFT JOIN CaseBookMemoKeyword p ON p.DataRowID = k.DataRowID AND p.Version = k.Version AND p.CBMKeyID = k.ParentCBMKeyID "
+                              + RowsWhere("i.TermID = k.TermID"), "g.GroupID IN ?", {groups});
+    // The vision below "Right eye" is not that below "Left eye", nor the dose of one drug that of another. Where a note has both, the keyword above tells
+    // them apart by its name and, where two have that name, by what it says.
+    const auto said = [&] { return (rows.Text("AboveValue") + ' ' + rows.Text("AboveText").remove(marks)).section('\n', 0, 0).trimmed(); };
+    std::map<std::pair<int, int>, QHash<QString, QSet<QString>>> ofNote;
+    for (rows.First(); !rows.Eof(); rows.Next())
+        ofNote[{rows.Int("RowID"), rows.Int("DataRowID")}][rows.Text("Above")] << said();
+    QSet<int> byName, byText;
+    for (const auto &[key, names] : ofNote) {
+        if (names.size() > 1)
+            byName << key.first;
+        if (std::ranges::any_of(names, [](const QSet<QString> &texts) { return texts.size() > 1; }))
+            byText << key.first;
+    }
+
+    for (rows.First(); !rows.Eof(); rows.Next()) {
         const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").replace("<sup>", "^").remove(marks).trimmed();
         const bool isRemark = !rows.Text("InputType").isEmpty() && rows.Text("Text").startsWith("\r\n");
+        const int row = rows.Int("RowID");
+        const QString above = (byName.contains(row) ? rows.Text("Above") + ' ' : QString()) + (byText.contains(row) ? said() : QString());
         if (!value.isEmpty() || (!text.isEmpty() && !isRemark))
-            AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty());
+            AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty(),
+                     above.trimmed().left(100));
     }
     values.First();
     return values;

@@ -93,6 +93,8 @@ TfrmTimeSerieOverView::Item TfrmTimeSerieOverView::ReadItem(const Recordset &val
                .ofOtherCaseBook = values.Get<CaseBookID>("JournalTypeID") != GetParty()->GetCaseBookID()},
               values.Text("Item"), type == tsKeyword ? QString() : unit, values.Text("Range").trimmed(), type, values.Date("Moment")};
     item.isPrivate = values.Bool("Private");
+    if (type == tsKeyword)
+        item.specimen = values.Text("Specimen");
     if (type == tsLab) {
         item.shown.ofOtherCaseBook |= values.Get<PatientID>("PatientID") != GetParty()->GetPatient().patientID;
         item.place = values.Int("Place");

@@ -266,6 +266,30 @@ private slots:
         }
     }
 
+    void aKeywordBelowTwoOthersTellsBelowWhich()
+    {
+        CaseBooks desk;
+        const auto add = [&](int id, const QString &above, const QString &said, const QString &dose) {
+            desk.clinic.Run("INSERT INTO CaseBookMemoKeyword (DataRowID, Version, CBMKeyID, ParentCBMKeyID, TermID, TermName, TermValue, Text, SortOrder) "
+                            "VALUES (1625, 1, ?, NULL, 1108, ?, '', ?, ?), (1625, 1, ?, ?, 1109, 'Dos', ?, '', ?)",
+                            {id, above, said, id, id + 1, id, dose, id + 1});
+        };
+        const auto doses = [&] {
+            const ValueTable &table = Open(desk, 1)->StrGrid->Table();
+            QStringList all;
+            for (int column = 0; column < int(table.columns.size()); ++column)
+                if (const ValueTable::Value *const dose = table.At(3, column))
+                    all << dose->text + ' ' + dose->unit;
+            all.sort();
+            return all.join('|');
+        };
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET Text = 'Dolprov' WHERE DataRowID = 1625 AND CBMKeyID = 0");
+        add(2, "Läkemedel", "Warprov", "3 tabletter");
+        QCOMPARE(doses(), "1 tablett. Vid behov Dolprov|3 tabletter Warprov");
+        add(4, "Vaccin", "", "0,5 ml");
+        QCOMPARE(doses(), "0,5 ml Vaccin|1 tablett. Vid behov Läkemedel Dolprov|3 tabletter Läkemedel Warprov");
+    }
+
     void aRemarkBelowAKeywordIsNoValue()
     {
         CaseBooks desk;
