@@ -69,6 +69,7 @@ TZVOrderLinc::TZVOrderLinc(QWidget *owner, TZVLabData &lab)
         return true;
     }, .okName = "btnOk"})));
     resize(620, 420);
+    ZVPreViewSlide1->SetAutoHeight(50, 80);
 
     orders_.look = [caseBook = lab.GetParty()->GetCaseBookID()](const Order &order, TZVTreeListRow &row) { row.SetEnabled(order.caseBookID == caseBook); };
     orders_.Load(FromRows<Order>(lab.GetRows()));
@@ -80,6 +81,7 @@ TZVOrderLinc::TZVOrderLinc(QWidget *owner, TZVLabData &lab)
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)
             key->accept();                              // a link is made by OK alone
     });
+    ZVPreViewSlide1->PreViewButton->SetMiniMized(false);        // only their analyses tell two orders of one day apart
 }
 
 void TZVOrderLinc::UpdatePreview()

@@ -579,9 +579,14 @@ private slots:
         QCOMPARE(Lines(*list.TreeList, {2}), QStringList{"West Lab"});
 
         TZVOrderLinc dialog(&list, Module(desk));
-        AnswerDialog([](QWidget &shown) { Trigger(shown, "btnOk"); });
+        QString told;
+        AnswerDialog([&](QWidget &shown) {
+            told = shown.findChild<TfrmDataRowPreViewRich *>()->RichView1->toPlainText();
+            Trigger(shown, "btnOk");
+        });
         QCOMPARE(dialog.ShowModal(), mrOk);
         QCOMPARE(dialog.SelectedOrderID, DataRowID(1005));
+        QVERIFY2(told.contains("B-Hb"), qPrintable(told));         // two orders of one day differ in nothing else
     }
 
     void previewsAndMinisMarkWhatIsPathological()
