@@ -182,8 +182,6 @@ void TfrmDiagnoseNew::StoreInputs()
         record.chronicYear = record.isChronic ? QString::number(GetParty()->GetDate().ToQDate().year()) : QString();
         record.isContact = !record.isChronic;
     }
-    if (!record.isContact)
-        record.isMain = record.isSecondary = false;
     Store();
     if (std::tie(record.isMain, record.isSecondary, record.isChronic,
                  record.isContact) != std::tie(before.isMain, before.isSecondary, before.isChronic, before.isContact))

@@ -368,13 +368,13 @@ private slots:
         auto *const list = desk.Open<TfrmDiagnoseOverView>(overview);
         auto *const edit = desk.Open<TfrmDiagnoseNew>(newOne);
         Choose(*edit, "I10");
-        QVERIFY(Trigger(*edit, "cbxChronic"));
-        QVERIFY(Trigger(*edit, "cbxVisit"));
+        for (const char *const kind : {"cbxMain", "cbxChronic", "cbxVisit"})
+            QVERIFY(Trigger(*edit, kind));
         Choose(*edit, "J06.9");
         QCOMPARE(StoredInPart(desk.clinic, [&] { return edit->Save(); }), "");
         edit->CloseFrame();
         QTRY_COMPARE(Texts(*list),
-                     QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni",
+                     QStringList({"Chronic diagnoses", "I10 Hypertoni Since 2024", "Contact diagnoses", "I10 Hypertoni Main diagnosis",
                                   "J06.9 Övre luftvägsinfektion"}));
     }
 
