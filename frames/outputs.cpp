@@ -151,9 +151,9 @@ void Outputs::TellIfUnsent() const
         MessageDlgDefault(tr("This has not been sent."), mtInformation, mbOK);
 }
 
-void Outputs::TellWhatIsCalledBack() const
+void Outputs::TellWhatIsCalledBack(bool isOnPaper) const
 {
-    const Sent sent = OutBox();
+    Sent sent = OutBox();
     QString told;
     if (sent.mayStillLeave)
         told = tr("The message folder does not answer. What still waits is called back as soon as it does, unless it has been sent already: "
@@ -162,6 +162,8 @@ void Outputs::TellWhatIsCalledBack() const
         told = tr("Nothing of this is sent: what still waited is called back.");
     else if (sent.state == Sent::thisVersion && sent.hasLeft && (sent.isCalledBack || sent.lastLeft > told_))
         told = tr("The receiver has got this already. It cannot be called back.");
+    if (isOnPaper)
+        sent.lines.clear();             // whoever reads that nothing is prescribed would send it again
     DrugNews news;
     news.AddUnsent(sent);
     if (told = (told + "\r\n" + news.Text()).trimmed(); !told.isEmpty())

@@ -52,7 +52,7 @@ public:
     // For records that wait for an answer, once a new one is stored or what was a draft until then: the lists cannot know what its receiver has.
     // A tick that is grey by then is told, too: he wanted to send it.
     void TellIfUnsent() const;
-    void TellWhatIsCalledBack() const;                  // once nothing of the record is to be sent any more
+    void TellWhatIsCalledBack(bool isOnPaper = false) const;        // once nothing of the record is to be sent any more
     // One of them is to be called before storing: it asks before a record is sent a second time. What still waits is called back by the save; if it has left
     // since the user was told so, the new version stands on "To send". Where the form tells already what has become of this version, only who has not
     // ticked "Send" himself is asked.

@@ -384,7 +384,7 @@ bool TfrmPrescEdit::PrintStored()
                              mtConfirmation, mbYes | mbNo) == mrYes) {
         outputs_->Queue(dataRowID, false);
         outputs_->Propose(outputs_->cbSend, false);
-        outputs_->TellWhatIsCalledBack();
+        outputs_->TellWhatIsCalledBack(true);
     }
     return true;
 }

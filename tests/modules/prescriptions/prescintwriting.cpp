@@ -792,6 +792,7 @@ private slots:
                 byButton ? edit->Print() : void(Trigger(*edit, "cbPrint") && Trigger(*edit, "btnSave"));
                 QVERIFY2(printer.jobs == 1 && folders.Waiting() == (callsBack == mrNo), qPrintable(answers.texts.join('|')));
                 QVERIFY(edit->LeftToDo().isEmpty());
+                QVERIFY2(!answers.texts.last().contains("No valid prescription"), qPrintable(answers.texts.last()));       // he has just printed one
             }
     }
 
