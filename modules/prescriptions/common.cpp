@@ -87,7 +87,7 @@ bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now
     // The drug may have been stopped or changed, but it may also be taken, and kept private by another unit.
     QStringList question{!why.isEmpty() ? why : Texts::tr("%1 is not on the medication list as a current drug with this strength and dosage.").arg(drug)};
     const auto text = [](const TakenDrug &taken) {
-        return DrugDisplayName(taken.name, taken.strength, taken.strengthUnit, taken.strengthNum) + ", " + DosageInList({}, taken.dosage, taken.whenNecessary);
+        return taken.DisplayName() + ", " + DosageInList({}, taken.dosage, taken.whenNecessary);
     };
     if (now)
         question << Texts::tr("The patient takes this now, which then ends:") << text(*now) << Texts::tr("In its place comes:") << text(next);
@@ -146,11 +146,6 @@ QString DosageInMini(const QString &dosage, QDate start, bool isWhenNecessary)
 {
     return (start > Today().ToQDate() ? Texts::tr("from %1: ").arg(ShownText(start)) : QString())
            + (isWhenNecessary || IsOnlyWhenNeeded(dosage) ? Texts::tr("when necessary: ") : QString()) + DosageInOneLine(dosage);
-}
-
-QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum)
-{
-    return name + ' ' + StrengthText(strength, strengthUnit, strengthNum);
 }
 
 bool MaySendFor(UserDataID prescriber)

@@ -38,8 +38,6 @@ bool IsInPharmacyList(const QString &list, AddressID address);
 bool IsFertileAgeWoman(const QString &sex, DateTime birthDate);
 // A group matches every code that begins with it, in either order; a blank code matches none.
 inline bool SameAtcPrefix(const QString &a, const QString &b) { return TextsStartAlike(a, b); }
-// Name and strength; the number and its unit where there is no text of the strength.
-QString DrugDisplayName(const QString &name, const QString &strength, const QString &strengthUnit, double strengthNum);
 
 class TZVDropDownMonthCalendar;
 // A new dosage ends the former one at once. False: the user would rather not leave the days until its start without any.

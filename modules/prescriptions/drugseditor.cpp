@@ -313,7 +313,7 @@ bool DrugsEditor::MayTakePlace()
         const std::optional<PrescEntry> &entry = line->Taken;
         line->IsBeside = line->Origin == loCopiedCurrent && entry && entry->IsCurrent() && isOther(*line);
         if (line->IsBeside)
-            former << entry->name + ' ' + entry->strength + ", " + DosageInOneLine(entry->dosage);
+            former << entry->DisplayName() + ", " + DosageInOneLine(entry->dosage);
     }
     former.removeDuplicates();
     const QString ending = tr("On the medication list stands already:") + "\r\n" + former.join("\r\n") + "\r\n" + tr("Does the new prescription take its place?");
@@ -330,7 +330,7 @@ bool DrugsEditor::MayTakePlace()
             continue;
         QStringList question{tr("The same drug stands here twice:")};
         for (const PrescEntry &drug : {Told(first), Told(*line)})
-            question << drug.name + ' ' + drug.strength + ", " + DosageInOneLine(drug.dosage);
+            question << drug.DisplayName() + ", " + DosageInOneLine(drug.dosage);
         question << tr("Does the patient take both?");
         if (!Agrees(*line, [&] { return IsOnPurpose(question); }))
             return false;

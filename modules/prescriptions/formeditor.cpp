@@ -112,7 +112,7 @@ bool FormEditor::LoadLines(const RecordRows &record, int sortOrder, PrescLineOri
             TellMovedOn(stored.entry, now);             // a new entry would be a second one
             continue;
         }
-        const QString told = (stored.drug.DisplayName() + ' ' + stored.drug.form).trimmed();      // another strength or form may be beside it
+        const QString told = stored.drug.DisplayName();
         if (isFormer && !MayPrescribeFormer(told, taken, {stored.drug, stored.whenNecessary}))
             continue;
         if (taken) {                    // with a second entry the patient would take it twice

@@ -111,11 +111,11 @@ private slots:
         QueueAsSiv(desk, {1104});
         ListFrame &list = desk.List("ToSend");
         list.TreeList->SetSelectedRow(1);
-        QCOMPARE(list.TreeList->GetFocusedRow()->GetText(6), "Dolprov 500 mg, Warprov 2,5 mg: 1104");
+        QCOMPARE(list.TreeList->GetFocusedRow()->GetText(6), "Dolprov 500 mg Tablett, Warprov 2,5 mg Tablett: 1104");
         const Answers answers;
         QVERIFY(Trigger(list, "btnSend"));
-        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has another form, strength or dosage now. The prescription is not sent.\r\n"
-                                            "You still have to send: Dolprov 500 mg, Warprov 2,5 mg. \"New form/Copy\" sends what you tick on the medication list."));
+        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg Tablett has another form, strength or dosage now. The prescription is not sent.\r\n"
+                                            "You still have to send: Dolprov 500 mg Tablett, Warprov 2,5 mg Tablett. \"New form/Copy\" sends what you tick on the medication list."));
         QCOMPARE(Queued(list), QStringList("1104"));
     }
 
@@ -137,7 +137,7 @@ private slots:
             list.Refresh();
             QCOMPARE(columns.sectionSize(6), width);            // or the day is cut off
             QCOMPARE(list.TreeList->GetRow(1)->GetText(6),
-                     QString(hasOther ? "Warprov 2,5 mg: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg (2024-05-06, on paper)");
+                     QString(hasOther ? "Warprov 2,5 mg Tablett: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg Tablett (2024-05-06, on paper)");
         }
     }
 
@@ -164,7 +164,7 @@ private slots:
             QCOMPARE(no.texts.size(), 1);
             QVERIFY2(no.texts[0].contains("The patient is warned against") && no.texts[0].contains("Anafylaxi") && no.texts[0].contains("The pharmacy is not told that")
                      && no.proposed == mbNo, qPrintable(no.texts[0]));
-            QVERIFY(record != 1251 || no.texts[0].contains("The treatment with Kardprov 25 mg ended"));
+            QVERIFY(record != 1251 || no.texts[0].contains("The treatment with Kardprov 25 mg tablett ended"));
             QVERIFY2(no.texts[0].contains("Hudutslag") && no.texts[0].contains("pregnant"), qPrintable(no.texts[0]));
             QCOMPARE(Queued(list), QStringList(QString::number(record)));
         }
@@ -236,8 +236,8 @@ private slots:
             }
             const Answers answers;
             QVERIFY(Trigger(list, "btnSend"));
-            QCOMPARE(answers.texts, QStringList(isDeleted ? "Dolprov 500 mg is no longer on the medication list. The prescription is not sent."
-                                                          : "Dolprov 500 mg has been discontinued. The prescription is not sent."));
+            QCOMPARE(answers.texts, QStringList(isDeleted ? "Dolprov 500 mg Tablett is no longer on the medication list. The prescription is not sent."
+                                                          : "Dolprov 500 mg Tablett has been discontinued. The prescription is not sent."));
             QCOMPARE(Queued(list), QStringList());
         }
     }
@@ -325,9 +325,9 @@ private slots:
     void whoCancelsANewDosageHearsWhatThePharmacyGoesOnWith()
     {
         for (const auto &[isCorrected, told] :
-             {std::pair(false, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
+             {std::pair(false, "Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
               {true, "This version has not been sent.\r\nPrevious version has been sent.\r\n"
-                     "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."}}) {
+                     "Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."}}) {
             MessageDesk desk;
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
             const auto send = [&](DataRowID drug) { return desk.active->GetParty()->FindModule(miPresc)->ProcessDataRow(drug) && desk.network.Waiting() == 1; };
@@ -344,8 +344,8 @@ private slots:
             outbox.TreeList->SetSelectedRow(1);
             const Answers answers{mrYes};
             QVERIFY(Trigger(outbox, "ToolButtonCancel") && !desk.network.Waiting());
-            QCOMPARE(answers.texts.sliced(1), QStringList({QString("R000517 Ozols, Jānis, 1975-04-02, Male:\r\n") + told + "\r\nIf the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"
-                                                                               "No valid prescription of Kardprov 25 mg in the present dosage is known."}));
+            QCOMPARE(answers.texts.sliced(1), QStringList({QString("R000517 Ozols, Jānis, 1975-04-02, Male:\r\n") + told + "\r\nIf the prescription of Kardprov 25 mg tablett was printed, the paper can still be dispensed.\r\n"
+                                                                               "No valid prescription of Kardprov 25 mg tablett in the present dosage is known."}));
         }
     }
 

@@ -13,7 +13,7 @@ QString StrengthText(const QString &strength, const QString &unit, double number
 
 QString PrescDrug::DisplayName() const
 {
-    return (name + ' ' + StrengthText(strength, strengthUnit, strengthNum)).trimmed();
+    return QStringList{name, StrengthText(strength, strengthUnit, strengthNum), form}.join(' ').simplified();
 }
 
 bool PrescDrug::IsSameDrug(const PrescDrug &other) const

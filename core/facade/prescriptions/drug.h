@@ -12,7 +12,7 @@ struct PrescDrug {
     double strengthNum = 0;
     QString indication;
 
-    QString DisplayName() const;                        // with its strength
+    QString DisplayName() const;                        // with strength and form: a depot tablet may be beside it
     bool IsSameDrug(const PrescDrug &other) const;      // to who reads it: a drug that was typed has no number
 
     static constexpr auto DrugFields()

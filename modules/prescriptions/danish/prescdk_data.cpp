@@ -68,7 +68,7 @@ DataRowID TZVPrescriptionDkData::SaveRows(const RecordRows &rows)
 
 std::pair<QString, QString> TZVPrescriptionDkData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &) const
 {
-    return {line.name + ' ' + line.strength, line.strength};
+    return {line.DisplayName(), line.strength};
 }
 
 void TZVPrescriptionDkData::WriteDispensing(const PrescFormLine &line, TfrmDataRowPreViewRich &preview, bool inView)

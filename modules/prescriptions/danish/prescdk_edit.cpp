@@ -258,7 +258,7 @@ QWidget *TfrmPrescriptionDkDoseChange::ShowDrug()
     const auto entry = KnownOfRow<PrescEntry>(former);
     if (const DrugDatabase database = entry.drugID.isEmpty() ? nullptr : ConnectQvr())
         cmbDosage->Offer(database->getDosagePattern(entry.drugID));
-    lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
+    lblName->setText(entry.DisplayName());
     cmbDosage->Show(entry.dosage);
     // A drug that has ended stays on the list. With the new dosage it is taken up again, and was not taken between.
     const QDate day = GetParty()->GetDate().ToQDate();

@@ -220,7 +220,7 @@ void TZVPrescriptionDkDrug::LoadFromRecord(const StoredLine &stored)
 
 void TZVPrescriptionDkDrug::AfterLoad()
 {
-    Label7->setText(DisplayName() + ' ' + drug.form);
+    Label7->setText(DisplayName());
     SetRecepieStatus();
     if (const int interval = SpinEditRepeatInter->value()) {
         SetPeriodMaxValue(cmbInterval, SpinEditRepeatInter);

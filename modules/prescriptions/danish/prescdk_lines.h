@@ -46,7 +46,7 @@ public:
     void NewFromDrug(const QString &preselectArticleNo);
     void LoadFromRecord(const StoredLine &stored);
 
-    QString DisplayName() const override { return DrugDisplayName(drug.name, drug.strength, drug.strengthUnit, drug.strengthNum); }
+    QString DisplayName() const override { return drug.DisplayName(); }
     bool IsFreeText() const override { return false; }
     bool IsNarcotic() const override { return listed_.Narcotic; }
     void AfterLoad() override;

@@ -73,7 +73,7 @@ QList<MiniGroup> TfrmPrescriptionDkMini::Load(int)
         const auto packages = KnownOfRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines))
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()),
-                                      (QStringList{line.name + ' ' + line.strength, DosageInOneLine(line.dosage)}
+                                      (QStringList{line.DisplayName(), DosageInOneLine(line.dosage)}
                                        + PackageTexts(packages, line, 1)).join(", ")};
     }
     return WithWholeTexts({group});

@@ -35,7 +35,7 @@ public:
     void FillDiagnoses(bool proposes = true);
     void ShowCautions(PatientCautions &cautions) override;
 
-    QString DisplayName() const override { return (edtName->text() + ' ' + edtStrength->text()).trimmed(); }
+    QString DisplayName() const override { return (edtName->text() + ' ' + edtStrength->text() + ' ' + form_.singular).simplified(); }
     bool IsExternal() const { return CheckExternal->isChecked(); }
     Amount GetLineCost() const override;
     void FocusFirstField() override;

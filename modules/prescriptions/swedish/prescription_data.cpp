@@ -99,7 +99,7 @@ DataRowID TZVPrescriptionData::SaveRows(const RecordRows &rows)
 std::pair<QString, QString> TZVPrescriptionData::CaseBookTexts(const PrescFormLine &line, const std::vector<PrescPackage> &packages) const
 {
     const QString texts = PackageTexts(packages, line, 2).join(' ');
-    return {line.name + ' ' + line.strength + (texts.isEmpty() ? "" : ", " + texts), line.strengthText};
+    return {line.DisplayName() + (texts.isEmpty() ? "" : ", " + texts), line.strengthText};
 }
 
 void TZVPrescriptionData::WritePatientPreview(TRichView &view)

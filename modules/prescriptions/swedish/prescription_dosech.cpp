@@ -35,7 +35,7 @@ QWidget *TfrmPrescritionDoseCh::ShowDrug()
         const sil::Dosage words = sil_->getDrugFormByDrugFormCode(entry.formCode).value_or(sil::DrugForm()).dosages.value(0);
         dosage_->SetWords(words.dosageUnit, words.dosageUnitPlural, Ask(&IPrescSV::GetDosageCodes));
     }
-    lblName->setText(DrugDisplayName(entry.name, entry.strength, entry.strengthUnit, entry.strengthNum) + ' ' + entry.form);
+    lblName->setText(entry.DisplayName());
     dosage_->Show({entry.dosage, entry.shortDosage, entry.whenNecessary});
     CalendarFrom->SetDate(entry.startDate);
     CalendarTo->SetDate(entry.endDate);

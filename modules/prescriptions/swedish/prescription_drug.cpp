@@ -110,7 +110,7 @@ void TZVPrescriptionDrug::ReadSil()
     for (const sil::Atc &atc : sil.getAtcsByDrugId(drug.drugID))
         atcCodes_ << atc.atcCode;
     drug.atcCode = atcCodes_.value(0);
-    Label7->setText(DisplayName() + ' ' + drug.form);
+    Label7->setText(DisplayName());
     const sil::Dosage words = sil.getDrugFormByDrugFormCode(silDrug.drugFormCode).value_or(sil::DrugForm()).dosages.value(0);
     dosage->SetWords(words.dosageUnit, words.dosageUnitPlural, services_.dosageCodes);
 

@@ -25,7 +25,7 @@ public:
     void FillNew(const QString &preselectedNplPackID, const std::optional<TZVPrescTemplate> &from);
     void LoadStoredDrug(const StoredLine &stored);
 
-    QString DisplayName() const override { return DrugDisplayName(drug.name, drug.strength, drug.strengthUnit, drug.strengthNum); }
+    QString DisplayName() const override { return drug.DisplayName(); }
     bool MayBePrescribed() const override;
     void AfterLoad() override;
     void FocusFirstField() override;

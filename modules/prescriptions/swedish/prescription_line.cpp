@@ -155,7 +155,7 @@ void TZVPrescriptionBase::AddPrintRow(Recordset &rows) const
 TZVPrescTemplate TZVPrescriptionBase::FillTemplate() const
 {
     TZVPrescTemplate made{
-        .name = DisplayName() + ' ' + drug.form, .nplID = drug.nplID, .drugID = drug.drugID, .drugName = drug.name, .strength = drug.strength,
+        .name = drug.DisplayName(), .nplID = drug.nplID, .drugID = drug.drugID, .drugName = drug.name, .strength = drug.strength,
         .form = drug.form, .dosage = dosage->Value().words, .shortDosage = dosage->Value().code, .atcCode = drug.atcCode,
         .whenNecessary = dosage->Value().asNeeded, .startPackage = !IsSpecial() && cbStartPackage->isChecked(),
         .substitute = cbExchange->isChecked(), .iteration = SpinEditRepeat->value()};

@@ -53,7 +53,7 @@ QList<MiniGroup> TfrmPrescriptionMini::Load(int)
         const auto [lines, packageRows] = Module().OfPatient(&IPrescSV::GetPrescriptionForms, 0);
         const auto packages = FromRows<PrescPackage>(packageRows);
         for (const PrescFormLine &line : KnownOfRows<PrescFormLine>(lines)) {
-            QStringList texts = QStringList{line.name + ' ' + line.strength, DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
+            QStringList texts = QStringList{line.DisplayName(), DosageInList(line.shortDosage, line.dosage)} + PackageTexts(packages, line, 0);
             texts.removeAll(QString());
             group.rows << QStringList{ShownText(line.dataDate.ToQDate()), texts.join(", ")};
         }

@@ -153,7 +153,7 @@ private slots:
         QTest::newRow("too long") << 0 << QStringList{"cmbDosage=1", "cbxDosdispense", "CalendarTo=2026-06-16"}
                                   << QStringList{"If dosdispensed the treatment period can be maximum 2 years."};
         QTest::newRow("begins later") << 0 << QStringList{"cmbDosage=1", "CalendarFrom=2024-07-01"}
-                                      << QStringList{"The pharmacy is not told that Dolprov 500 mg begins 2024-07-01: the date has to stand in the dosage.\r\n"
+                                      << QStringList{"The pharmacy is not told that Dolprov 500 mg tabletter begins 2024-07-01: the date has to stand in the dosage.\r\n"
                                                      "Do you want to save all the same?"};
         QTest::newRow("no prescriber") << 0 << QStringList{"cmbDosage=1"} << QStringList{"Setting for prescriber type missing.\r\n"};
     }
@@ -254,7 +254,7 @@ private slots:
         // Its drug is taken in another dosage since.
         const Answers answers;
         QVERIFY(InLine(form, "cmbDosage", "2") && Trigger(form, "btnSave") && !desk.Messages() && desk.Set(1206)[0].Int("Version") == 1);
-        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Lugnprov 5 mg is not on the medication list"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Lugnprov 5 mg tabletter is not on the medication list"));
         QCOMPARE(proposed, "Apoteket Norr");
 
         AnswerDialog([](QWidget &d) { Trigger(d, "btnOK"); });
@@ -290,7 +290,7 @@ private slots:
         QVERIFY(Type(open, "EditInfo", "Haster") && static_cast<TZVFrame &>(open).Save() && Trigger(open, "btnSign"));
         QCOMPARE(desk.Messages(), 3);
         const QString question = "The pharmacy does not have this prescription.\r\nDo you want to send it now?";
-        QCOMPARE(answers.texts, (QStringList{question, "This version has not been sent.\r\nStill to be sent, on the \"To send\" list of Anna Berg: Penprov 800 mg.",
+        QCOMPARE(answers.texts, (QStringList{question, "This version has not been sent.\r\nStill to be sent, on the \"To send\" list of Anna Berg: Penprov 800 mg filmovertrukne tabletter.",
                                              question, question}));
     }
 
@@ -314,7 +314,7 @@ private slots:
         const Answers answers;
         QWidget &again = *desk.Edit(refused);
         Type(again, "EditInfo", "Haster"), Trigger(again, "btnSave");
-        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg is already in another prescription. This one is not sent."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Penprov 800 mg filmovertrukne tabletter is already in another prescription. This one is not sent."), qPrintable(answers.texts.join('|')));
         QVERIFY(!folders.Waiting());
 
         // Nobody has to telephone when the pharmacy has it in the same dosage.
@@ -348,7 +348,7 @@ private slots:
         AnswerDialog([](QWidget &printers) { TestPrinter::Confirm(), Trigger(printers, "btnOk"); });
         const Answers answers{mrYes, mrNo};
         QVERIFY(InLine(*desk.Edit(paper), "cmbDosage", "2 tabletter") && Trigger(*desk.Front(), "btnSave"));
-        QCOMPARE(answers.texts.value(1), "Already in another prescription: Penprov 800 mg.\r\nDo you want to prescribe that again?");
+        QCOMPARE(answers.texts.value(1), "Already in another prescription: Penprov 800 mg filmovertrukne tabletter.\r\nDo you want to prescribe that again?");
         QVERIFY(!printer.jobs && desk.Set(paper)[0].Int("Version") == 1);
     }
 
@@ -518,10 +518,10 @@ private slots:
         Laege desk;
         desk.clinic.Run("UPDATE PrescDk SET EndDate = StartDate WHERE DataRowID = 1204");
         QVERIFY(RowOf(*desk.List(), "Dolprov 500 mg")->GetLevel() == 1);
-        for (const auto &[option, shown] : {std::pair("1", "Lugnprov 5 mg, 1 tablet daglig"), {"2", "Lugnprov 5 mg, 1 tablet 3 gange daglig, 1x100 stk."}}) {
+        for (const auto &[option, shown] : {std::pair("1", "Lugnprov 5 mg, 1 tablet daglig"), {"2", "Lugnprov 5 mg tabletter, 1 tablet 3 gange daglig, 1x100 stk."}}) {
             const TZVOpenModuleCommand command(QString("miPrescriptionDk;mcMini;") + option);
             const std::unique_ptr<QWidget> mini(desk.active->FindModule(miPrescriptionDk)->CreateModuleFrame(nullptr, command));
-            mini->resize(420, 100);
+            mini->resize(480, 100);
             static_cast<TZVMiniFrame &>(*mini).LoadData();
             QVERIFY(mini->findChild<TZVMiniStringGrid *>());
             QCOMPARE(mini->findChild<TZVMiniStringGrid *>()->GetText(1, 0), shown);
@@ -746,7 +746,7 @@ private slots:
         {
             const Answers told;
             QVERIFY(RowOf(list, "Dolprov 500 mg") && Type(change, "CalendarTo", "") && Trigger(change, "btnSave"));
-            QCOMPARE(told.texts, QStringList("Former prescriptions on paper can still be dispensed: Lugnprov 5 mg (2024-01-15, 1 tablet 3 gange daglig).\r\nNo valid prescription of Lugnprov 5 mg in the present dosage is known."));
+            QCOMPARE(told.texts, QStringList("Former prescriptions on paper can still be dispensed: Lugnprov 5 mg tabletter (2024-01-15, 1 tablet 3 gange daglig).\r\nNo valid prescription of Lugnprov 5 mg tabletter in the present dosage is known."));
         }
         QVERIFY(desk.Entry().IsNull("DosageCode") && desk.Entry().Int("IndicationCode") == 206 && desk.Entry().IsNull("SignedBy"));
         desk.List();
@@ -785,8 +785,8 @@ private slots:
             row->SetChecked(true);
         const Answers answers{mrOk};
         QVERIFY(Trigger(list, "btnDelete"));
-        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If the prescription of Lugnprov 5 mg was printed, the paper can still be dispensed.\r\n"
-                                                                    "No valid prescription of Lugnprov 5 mg in the present dosage is known."}));
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 3 registrations?", "If the prescription of Lugnprov 5 mg tabletter was printed, the paper can still be dispensed.\r\n"
+                                                                    "No valid prescription of Lugnprov 5 mg tabletter in the present dosage is known."}));
         QCOMPARE(Joined(AskOfPatient(*desk.active->GetParty(), &IPrescDk::GetCurrentPrescriptions), "DataRowID"), "1202");
         QVERIFY(!RowOf(list, "1x100 stk.", 3));
     }

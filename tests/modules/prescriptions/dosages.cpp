@@ -84,8 +84,8 @@ private slots:
         QVERIFY(TypeQuantity(renewal, 1, "1"));
         const Answers answers{mrNo, mrYes};
         QVERIFY(Trigger(renewal, "btnSave") && taken() == before && Trigger(renewal, "btnSave"));
-        QCOMPARE(answers.texts, QStringList(2, "The same drug stands here twice:\r\nDolprov 500 mg, 1 tablett 3 gånger om dagen when necessary\r\n"
-                                               "Dolprov 500 mg, 2 tabletter 2 gånger om dagen when necessary\r\nDoes the patient take both?"));
+        QCOMPARE(answers.texts, QStringList(2, "The same drug stands here twice:\r\nDolprov 500 mg Tablett, 1 tablett 3 gånger om dagen when necessary\r\n"
+                                               "Dolprov 500 mg Tablett, 2 tabletter 2 gånger om dagen when necessary\r\nDoes the patient take both?"));
         QVERIFY2(taken().count("1x3") == 1 && taken().count("2x2") == 1, qPrintable(taken()));
         QCOMPARE(Texts(desk.Form()[1], "ShortDosage"), (QStringList{"1x3", "2x2"}));
     }
@@ -117,7 +117,7 @@ private slots:
                              {"Form", former.form}, {"Dosage", "2 tabletter till natten"}}, 516);        // prescribed anew
         const Answers answers{mrYes};
         QWidget &copy = *desk.Copy({{DataRowID(1104), 2, "F"}});
-        QVERIFY2(answers.texts.value(0).contains("then ends:\r\nDolprov 500 mg, 2 tabletter till natten\r\n"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.value(0).contains("then ends:\r\nDolprov 500 mg Tablett, 2 tabletter till natten\r\n"), qPrintable(answers.texts.join('|')));
         QVERIFY(Type(copy, "cmbOutput", "None") && TypeQuantity(copy, 0, "1") && Trigger(copy, "btnSave"));
         const Recordset taken = Ask(&IPrescSV::GetCurrentPrescriptions, PatientID(516), CaseBookID(7));
         QVERIFY(Texts(taken, "Name").count("Dolprov") == 1 && !Texts(taken, "Dosage").contains("2 tabletter till natten"));
@@ -174,7 +174,7 @@ private slots:
         const Answers answers{mrYes};
         QWidget &copy = *desk.Copy({{DataRowID(1104), 1, "F"}});
         QVERIFY(!PageInFront(copy).findChild<QCheckBox *>("cbNecessary")->isChecked() && TextOf(copy, "memDosage") == "1 tablett morgon");
-        QVERIFY2(answers.texts.join('|').contains("then ends:\r\nWarprov 2,5 mg, 1 tablett morgon when necessary"), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.join('|').contains("then ends:\r\nWarprov 2,5 mg Tablett, 1 tablett morgon when necessary"), qPrintable(answers.texts.join('|')));
     }
 
     void aDailyDosageOnAFormIsNotTheOneTakenWhenNecessary_data()
@@ -320,7 +320,7 @@ private slots:
         };
         const QString told = correct("2+0+0");
         QVERIFY2(told.startsWith("Former prescriptions on paper can still be dispensed: Warprov 2,5 mg") && told.endsWith("|2+0+0"), qPrintable(told));
-        QCOMPARE(correct("1+0+0"), "Already prescribed in the present dosage: Warprov 2,5 mg (2024-05-06, on paper), unless somebody has stopped that since.|1+0+0");
+        QCOMPARE(correct("1+0+0"), "Already prescribed in the present dosage: Warprov 2,5 mg Tablett (2024-05-06, on paper), unless somebody has stopped that since.|1+0+0");
         QVERIFY(correct("2+0+0").endsWith("|2+0+0"));
         // Nor does a renewal that was begun before give it out.
         QWidget &renewal = *desk.Copy({{DataRowID(1101), -1, "A"}});
@@ -329,7 +329,7 @@ private slots:
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = ? WHERE DataRowID = 1101", {isNeeded});
             const Answers answers;
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 1);
-            QCOMPARE(answers.texts, QStringList{"Warprov 2,5 mg has been changed since the list was read. Choose it again."});
+            QCOMPARE(answers.texts, QStringList{"Warprov 2,5 mg Tablett has been changed since the list was read. Choose it again."});
             desk.clinic.Run("UPDATE PrescSV SET WhenNecessary = 0 WHERE DataRowID = 1101");
             QVERIFY(correct("2+0+0").endsWith("|2+0+0"));      // as it is renewed
         }
@@ -338,7 +338,7 @@ private slots:
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, AckRecv = NULL WHERE MsgOutID = 1401");
         desk.clinic.Run("INSERT INTO SentVersion (DataRowID, Version, MsgOutID) VALUES (1104, 1, 1401)");
         for (const char *const code : {"1+0+0", "2+0+0"})
-            QCOMPARE(correct(code), QString("No valid prescription of Warprov 2,5 mg in the present dosage is known.|") + code);
+            QCOMPARE(correct(code), QString("No valid prescription of Warprov 2,5 mg Tablett in the present dosage is known.|") + code);
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 0, AckRecv = Created WHERE MsgOutID = 1401");
         QVERIFY(correct("1+0+0").startsWith("Already prescribed"));
         QVERIFY(correct("2+0+0").endsWith("|2+0+0"));
@@ -569,7 +569,7 @@ private slots:
         QVERIFY(TypeInLine(*desk.Edit(1102), "memComment", "Till maten") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && answers.texts.isEmpty());
         QWidget &entry = *desk.Edit(1102);          // from a view that was left open
         QVERIFY(TypeInLine(entry, "memDosage", "En vid behov") && Trigger(entry, "btnSave"));
-        QVERIFY2(answers.texts.value(0).startsWith("This dosage of Dolprov 500 mg has been replaced") && stored() != "En vid behov",
+        QVERIFY2(answers.texts.value(0).startsWith("This dosage of Dolprov 500 mg Tablett has been replaced") && stored() != "En vid behov",
                  qPrintable(answers.texts.join('|')));
         QVERIFY(Trigger(entry, "btnSave") && answers.texts.size() == 2);
         QCOMPARE(stored(), "En vid behov");

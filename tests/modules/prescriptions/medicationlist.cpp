@@ -151,7 +151,7 @@ private slots:
         });
         const Answers answers;
         QVERIFY(Trigger(*list, "btnDiscont"));
-        QCOMPARE(answers.texts, QStringList("Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-05-06, 1x3)."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions on paper can still be dispensed: Dolprov 500 mg Tablett (2024-05-06, 1x3)."));
         QCOMPARE(desk.clinic.Load(10, DataRowID(1102)).Text("Comment"), "Mot ryggvärk.\r\nHögst 6 tabletter per dygn.\r\n\r\nDiscontinue comment:\r\nFrisk");
 
         const DataRowID next = desk.clinic.Add(10, {{"Name", "Warprov"}, {"Dosage", "2 tabletter"}, {"ChangesDataRowID", 1101}, {"OriginDataRowID", 1101},
@@ -262,8 +262,8 @@ private slots:
             list->TreeList->GetRow(row)->SetChecked(true);
         Answers answers{mrOk};
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 2 registrations?", "If the prescription of Warprov 2,5 mg, Dolprov 500 mg was printed, the paper can still be dispensed.\r\n"
-                                                                    "No valid prescription of Warprov 2,5 mg, Dolprov 500 mg in the present dosage is known."}));
+        QCOMPARE(Questions(answers), (QStringList{"Do you want to delete 2 registrations?", "If the prescription of Warprov 2,5 mg Tablett, Dolprov 500 mg Tablett was printed, the paper can still be dispensed.\r\n"
+                                                                    "No valid prescription of Warprov 2,5 mg Tablett, Dolprov 500 mg Tablett in the present dosage is known."}));
         QVERIFY(answers.texts[0].contains("\r\nDolprov 500 mg, 2x20 st"));
         QVERIFY(Listed(*list->TreeList).endsWith("Penprov 800 mg|Prescription forms"));
     }
@@ -296,9 +296,9 @@ private slots:
             drugAndForm[1]->SetChecked(false);
             const Answers answers{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
-            const QString told = hasLeft ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteksombudet, 1x3). A call"
-                                         : "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-05-06, 1x3).\r\n"
-                                           "The prescription of Dolprov 500 mg that waited does not leave any more.\r\nYou still have to send: Warprov";
+            const QString told = hasLeft ? "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteksombudet, 1x3). A call"
+                                         : "Former prescriptions on paper can still be dispensed: Dolprov 500 mg Tablett (2024-05-06, 1x3).\r\n"
+                                           "The prescription of Dolprov 500 mg Tablett that waited does not leave any more.\r\nYou still have to send: Warprov";
             QVERIFY2(answers.texts.size() == 2 && answers.texts[1].startsWith(told), qPrintable(answers.texts.join('|')));
         }
     }
@@ -619,7 +619,7 @@ private slots:
         // Who has not read that the pharmacy has got a drug otherwise has not told it to stop that.
         QStringList sentSo;
         for (const QString dosage : {"2 till natten", "3 till natten"}) {
-            sentSo.prepend("Dolprov 500 mg (2024-06-15, " + dosage + ')');
+            sentSo.prepend("Dolprov 500 mg Tablett (2024-06-15, " + dosage + ')');
             const DataRowID sent = desk.clinic.Add(11, {{"DeliveryType", "E"}}, 516);
             desk.clinic.Run("INSERT INTO PrescSVFormLine (DataRowID, Version, SortOrder, Name, Strength, Form, Dosage, PrescDataRowID) "
                             "SELECT ?, 1, 1, Name, Strength, Form, ?, PrescDataRowID FROM PrescSVFormLine "
@@ -713,7 +713,7 @@ private slots:
         QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && answers.texts.last().contains("on the \"To send\" list of "));
         // Also when it cannot leave as it stands: she may not send the new form either.
         desk.clinic.Run("UPDATE PrescSV SET Dosage = '1 tablett' WHERE DataRowID = 1102");
-        QCOMPARE(DrugNews::WhoSends(GetSent(DataRowID(1104))), "Still to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg, Warprov 2,5 mg. "
+        QCOMPARE(DrugNews::WhoSends(GetSent(DataRowID(1104))), "Still to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg Tablett, Warprov 2,5 mg Tablett. "
                                                       "\"New form/Copy\" sends what you tick on the medication list.");
     }
 

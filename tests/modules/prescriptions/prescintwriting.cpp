@@ -23,7 +23,7 @@
 namespace {
 const QDate today(2024, 6, 15);
 constexpr char changedMeanwhile[] = "A colleague has changed this meanwhile, so it was not sent. Read it before you send it.\r\n"
-                                    "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.";
+                                    "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg tablett.";
 
 QString Editor(int id) { return QString("miPresc;mcEdit;vsEdit:%1:Edit").arg(id); }
 QString DoseChange(int id) { return QString("miPresc;mcEdit;vsNew:%1:DoseCh").arg(id); }
@@ -579,7 +579,7 @@ private slots:
                 QVERIFY(Trigger(*renewal, "btnSave") && closed.texts.size() == 1 && desk.Written().empty());
             }
             QVERIFY(Trigger(*renewal, "btnSave"));
-            QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("Kardprov 25 mg, 1 tablett morgon 1 tablett kväll"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.size() == 1 && answers.texts[0].contains("Kardprov 25 mg tablett, 1 tablett morgon 1 tablett kväll"), qPrintable(answers.texts.join('|')));
             const PrescInt written = desk.Written().at(0), former = Stored(1251);
             QVERIFY(written.shortDosage == "2x2" && written.comment.isEmpty() && !IsFormer(written));
             QVERIFY(IsFormer(former) == ends && (!ends || Listed(former.id).doseChangedRow == written.id));
@@ -683,8 +683,8 @@ private slots:
                                                   {{sends, corrects}, 0, changedMeanwhile},
                                                   {{sends, fetches, corrects}, 1, "This has been sent meanwhile, so it has not been sent again."},
                                                   {{removes}, 0, "Datarow removed from to send list"},
-                                                  {{changesDosage}, 0, "Kardprov 25 mg has another form, strength or dosage now. The prescription is not sent."},
-                                                  {{stops}, 0, "Kardprov 25 mg has been discontinued. The prescription is not sent."}}) {
+                                                  {{changesDosage}, 0, "Kardprov 25 mg tablett has another form, strength or dosage now. The prescription is not sent."},
+                                                  {{stops}, 0, "Kardprov 25 mg tablett has been discontinued. The prescription is not sent."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
@@ -766,8 +766,8 @@ private slots:
             const auto waiting = [&] { return CoCommunication::CreateRemote("localhost")->GetOwnRowsToSend(desk.clinic.Login("anna")).RecordCount(); };
             const int before = waiting();
             QVERIFY2(Trigger(*renewal, "btnSave") && waiting() == before + drugs && !folders.Waiting(), qPrintable(answers.texts.join('|')));
-            QCOMPARE(answers.texts.filter("any more"), isSent && !isCanceled ? QStringList("The prescription of Kardprov 25 mg that waited does not leave any more.\r\n"
-                                                                             "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.") : QStringList());
+            QCOMPARE(answers.texts.filter("any more"), isSent && !isCanceled ? QStringList("The prescription of Kardprov 25 mg tablett that waited does not leave any more.\r\n"
+                                                                             "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg tablett.") : QStringList());
         }
     }
 
@@ -879,7 +879,7 @@ private slots:
                 QVERIFY(Type(LineInFront(*renewal), "edtDosage", dosage));
                 QVERIFY((renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")) && Trigger(*renewal, "btnSave"));
                 if (isLast)
-                    QVERIFY2(answers.texts.last().endsWith("Already prescribed in the present dosage: Kardprov 25 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since."),
+                    QVERIFY2(answers.texts.last().endsWith("Already prescribed in the present dosage: Kardprov 25 mg tablett (2024-06-14, Apoteket Norr), unless somebody has stopped that since."),
                              qPrintable(QString::number(drugs) + answers.texts.join('|')));
                 while (!folders.Fetch().isEmpty()) ;
                 drug = desk.Written().back().id.value;
@@ -909,7 +909,7 @@ private slots:
         const auto restore = qScopeGuard([&] { SetAnswerer(before); });
         AnswerDialog([](QWidget &dialog) { static_cast<QDialog &>(dialog).reject(); });
         QVERIFY(Trigger(*editor, "btnSave"));
-        QVERIFY2(asked.size() == 3 && asked[0] == asked[2] && asked[1].startsWith("Kardprov 25 mg is not on the medication list"), qPrintable(asked.join('|')));
+        QVERIFY2(asked.size() == 3 && asked[0] == asked[2] && asked[1].startsWith("Kardprov 25 mg tablett is not on the medication list"), qPrintable(asked.join('|')));
         QCOMPARE(std::tuple(desk.Written().size(), printer.jobs), std::tuple(2u, 0));
     }
 
@@ -949,7 +949,7 @@ private slots:
         std::dynamic_pointer_cast<IDRMsgOut>(CoPresc::CreateRemote("localhost"))->SetToSend(FrameData()->ticket, DataRowID(1252), "Not sent yet");
         auto *const first = desk.Open<TfrmPrescDoseCh>(DoseChange(1252));
         QVERIFY(Type(*first, "edtDosage", "1x1") && Trigger(*first, "btnSave"));
-        QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
+        QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg tablett.");
     }
 
     // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.
@@ -975,7 +975,7 @@ private slots:
         QVERIFY(desk.Open<TfrmPrescEdit>(Editor(1251))->findChild<QCheckBox *>("cbSend")->isChecked());
         answers.texts.clear();
         QVERIFY(send(1251) && folders.Waiting() == 1);
-        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that."));
     }
 
     void whoRenewsADrugMeanwhileHearsThatTheFormerPrescriptionMayBeSent()
@@ -991,7 +991,7 @@ private slots:
             auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
             QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() == isSent || Trigger(*renewal, "cbSend")));
             QVERIFY(Trigger(*renewal, "btnSave") && desk.Sent() == 1 + isSent);
-            const QString former = isSent ? "former message" : "prescription of Kardprov 25 mg that waits there";
+            const QString former = isSent ? "former message" : "prescription of Kardprov 25 mg tablett that waits there";
             QVERIFY2(answers.texts.size() == 1 + !isSent
                          && answers.texts.last().startsWith("The message folder does not answer. The " + former + " is called back as soon as it does")
                          && answers.texts.last().contains("Still to be sent") == !isSent,
@@ -1010,7 +1010,7 @@ private slots:
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QVERIFY(Type(*renewal, "ComboAddress", "Apoteket Norr") && (renewal->findChild<QCheckBox *>("cbSend")->isChecked() || Trigger(*renewal, "cbSend")));
         QVERIFY(!folders.Fetch().isEmpty() && Trigger(*renewal, "btnSave") && !folders.Waiting());
-        QCOMPARE(answers.texts.last(), "Already in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?");
+        QCOMPARE(answers.texts.last(), "Already in another prescription: Kardprov 25 mg tablett.\r\nDo you want to prescribe that again?");
         QVERIFY(Trigger(*renewal, "btnSave") && folders.Waiting() == 1);
     }
 
@@ -1028,7 +1028,7 @@ private slots:
         Ask(&IPresc::ChangeDosage, next, DataRowID(1251), 1);
         const Answers answers{mrNo, mrYes};
         renewal->Print();
-        QCOMPARE(answers.texts, QStringList("Already in another prescription: Kardprov 25 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(answers.texts, QStringList("Already in another prescription: Kardprov 25 mg tablett.\r\nDo you want to prescribe that again?"));
         QCOMPARE(printer.jobs, 0);
         AnswerDialog([](QWidget &dialog) { dialog.close(); });          // he looks for the right paper first
         renewal->Print();
@@ -1052,7 +1052,7 @@ private slots:
         auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
         QVERIFY(!folders.Fetch().isEmpty() && !folders.Fetch().isEmpty());
         renewal->Print();
-        QCOMPARE(answers.texts, QStringList("Already in another prescription: Kardprov 25 mg, Tensprov 10 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(answers.texts, QStringList("Already in another prescription: Kardprov 25 mg tablett, Tensprov 10 mg tablett.\r\nDo you want to prescribe that again?"));
         QCOMPARE(printer.jobs, 0);
     }
 
@@ -1076,7 +1076,7 @@ private slots:
         auto *const editor = desk.Open<TfrmPrescEdit>(Editor(renewed.value));
         const Answers answers;
         QVERIFY(Type(*editor, "edtDosage", "1x1") && Trigger(*editor, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."));
         QCOMPARE(folders.Waiting(), 1);
     }
 
@@ -1103,7 +1103,7 @@ private slots:
             auto *const later = desk.Open<TfrmPrescEdit>(Editor(renewed));
             QVERIFY(field != QString("edtDosage") || Type(*later, field, "1x2"));           // maybe in a third one
             QVERIFY(save(*later, true));
-            QVERIFY2(answers.texts.filter("can stop that") == QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
+            QVERIFY2(answers.texts.filter("can stop that") == QStringList("Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that."),
                      qPrintable(answers.texts.join('|')));
         }
     }
@@ -1143,7 +1143,7 @@ private slots:
     // The former one is taken again, and no pharmacy has it, or another than he takes.
     void whoDeletesADosageHearsWhatBecomesOfTheDrug()
     {
-        const char *const isToSend = "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg.";
+        const char *const isToSend = "Still to be sent, on the \"To send\" list of Anna Berg: Kardprov 25 mg tablett.";
         const char *const isGiven = "unless somebody has stopped that since.";
         for (const auto &[first, second, told] : {std::tuple("waits", "waits", isToSend), {"refused", "", isToSend}, {"there", "waits", isGiven},
                                                   {"there", "", isGiven}, {"there", "there", isGiven}}) {
@@ -1173,10 +1173,10 @@ private slots:
     void whoChangesARenewedDrugHearsWhatCanStillBeDispensed()
     {
         for (const auto &[isFetched, isSilent, told] :
-             {std::tuple(true, false, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\nStill to be sent"),
-              {true, true, "Former prescriptions can still be dispensed: Kardprov 25 mg (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\n"
-                           "The message folder does not answer. The prescription of Kardprov 25 mg that waits there is called back as soon as it does"},
-              {false, false, "If the prescription of Kardprov 25 mg was printed, the paper can still be dispensed.\r\n"}}) {
+             {std::tuple(true, false, "Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\nStill to be sent"),
+              {true, true, "Former prescriptions can still be dispensed: Kardprov 25 mg tablett (2024-06-15, Apoteket Norr, 1+0+1). A call to the pharmacy can stop that.\r\n"
+                           "The message folder does not answer. The prescription of Kardprov 25 mg tablett that waits there is called back as soon as it does"},
+              {false, false, "If the prescription of Kardprov 25 mg tablett was printed, the paper can still be dispensed.\r\n"}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
@@ -1213,19 +1213,19 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Betaprov, 50 mg"));
         answers.texts.clear();
         QVERIFY(Trigger(*list, "btnDelete"));
-        QCOMPARE(answers.texts.last(), "Former prescriptions can still be dispensed: Betaprov 50 mg (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that.\r\n"
-                                       "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg.");
+        QCOMPARE(answers.texts.last(), "Former prescriptions can still be dispensed: Betaprov 50 mg tablett (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that.\r\n"
+                                       "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg tablett.");
     }
 
     // The medication list has the new dosage, and the patient would go on fetching the former one.
     void whoGivesUpANewDosageHearsThatThePharmacyHasTheFormer()
     {
-        const QString goesOn = "Former prescriptions can still be dispensed: Betaprov 50 mg (2024-06-15, Apoteket Norr, 1+0+0). A call to the pharmacy can stop that.";
+        const QString goesOn = "Former prescriptions can still be dispensed: Betaprov 50 mg tablett (2024-06-15, Apoteket Norr, 1+0+0). A call to the pharmacy can stop that.";
         enum Fate { IsRefused, Waits, WasNotSent };
         for (const auto &[isRenewed, fate, told] : {std::tuple(true, IsRefused, goesOn), {false, IsRefused, goesOn}, {true, WasNotSent, goesOn},
                                                     {false, Waits, "Nothing of this is sent: what still waited is called back.\r\n" + goesOn
-                                                                       + "\r\nIf the prescription of Betaprov 50 mg was printed, the paper can still be dispensed.\r\n"
-                                                                         "No valid prescription of Betaprov 50 mg in the present dosage is known."}}) {
+                                                                       + "\r\nIf the prescription of Betaprov 50 mg tablett was printed, the paper can still be dispensed.\r\n"
+                                                                         "No valid prescription of Betaprov 50 mg tablett in the present dosage is known."}}) {
             Desk desk;
             const MessageFolders folders(desk.clinic);
             desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1252");
@@ -1364,7 +1364,7 @@ private slots:
         Answers answers{mrNo, mrYes, mrNo};             // the last: the former ones stay
         auto *const editor = renew({"Kardprov, 25 mg", "Betaprov, 50 mg", "Dolprov, 500 mg"});
         QVERIFY(editor && editor != stored && qobject_cast<TZVPrescDrug *>(&LineInFront(*editor)));
-        QCOMPARE(Names(editor->findChild<TZVTreeList *>("TreeListDrugArt")), "Kardprov 25 mg|Dolprov 500 mg");      // "No" is said of one drug
+        QCOMPARE(Names(editor->findChild<TZVTreeList *>("TreeListDrugArt")), "Kardprov 25 mg tablett|Dolprov 500 mg tablett");      // "No" is said of one drug
         QVERIFY(desk.Open<TfrmPrescDoseCh>(DoseChange(1251)));
         desk.clinic.Run("UPDATE DataRow SET Private = ? WHERE DataRowID = ?", {true, 1254});
         QCOMPARE(renew({"Betaprov, 50 mg", "Tensprov, 10 mg"}), editor);
@@ -1401,7 +1401,7 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Kardprov, 25 mg"));
         Ask(&IPresc::CancelPrescription, DataRowID(1251), 1, UserID(12), Now(), "Hosta");
         const Answers answers{mrNo, mrYes};
-        for (const QString kept : {"", "Kardprov 25 mg"}) {
+        for (const QString kept : {"", "Kardprov 25 mg tablett"}) {
             desk.active->ShowFrame(list);               // not from the menu, which would read it again
             QVERIFY(Trigger(*list, "btnRenNew"));
             QCOMPARE(Names(desk.active->GetActiveFrame()->findChild<TZVTreeList *>("TreeListDrugArt")), kept);
@@ -1420,7 +1420,7 @@ private slots:
         const TestPrinter printer;
         auto *const stopped = desk.Open<TfrmPrescEdit>(Editor(1254));
         stopped->Print();
-        QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg is not on the medication list"));
+        QVERIFY(!printer.jobs && answers.texts.last().startsWith("Tensprov 10 mg tablett is not on the medication list"));
 
         // Or while it is being renewed.
         const DataRowID drug = desk.clinic.Add(160, {{"Name", "Lipiprov"}, {"Strength", "20 mg"}, {"Dosage", "1 tablett"}}, 517);
@@ -1572,7 +1572,7 @@ private slots:
         const auto end = qScopeGuard([] { SetErrorHandler({}); });
         QVERIFY(Trigger(*list, "btnDoseCh") && Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList({"This dosage of Betaprov, 50 mg has been deleted since the list was read.",
-                                             "Betaprov 50 mg has been changed since the list was read. Choose it again."}));
+                                             "Betaprov 50 mg tablett has been changed since the list was read. Choose it again."}));
     }
 
     void aDrugCorrectedOrDeletedAtAnotherDeskIsRenewedOnlyOnPurpose()

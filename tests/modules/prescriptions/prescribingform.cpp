@@ -186,7 +186,7 @@ private slots:
         const int before = desk.Count("PrescSV");
         QVERIFY(Trigger(form, "btnSave") && desk.Count("PrescSV") == before + 3);
         QCOMPARE(Texts(desk.Form()[1], "Name"), (QStringList{"Dolprov", "Magprov"}));
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Dolprov 500 mg", "Magprov 20 mg"}));        // saving again would put it there
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Dolprov 500 mg Tablett", "Magprov 20 mg Kapsel, hård"}));        // saving again would put it there
     }
 
     // The page went back to "External prescription" being empty, but no form came with the drug, and no pharmacy had it.
@@ -366,7 +366,7 @@ private slots:
         QVERIFY(SearchDrug(form, "war"));
         const Answers answers;
         QVERIFY(Trigger(form, "btnPrescribe"));
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Sovprov 5 mg"});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Sovprov 5 mg Tablett"});
     }
 
     void marksDoNotWaitForTheDrugService()
@@ -539,12 +539,12 @@ private slots:
         QVERIFY(Prescribe(form, "sov"));
         left = 1;
         QCOMPARE(copy(), &form);
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg"));
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg Tablett"));
         QVERIFY(told == 2 && list->TreeList->GetCheckedCount() == 2);
         left = 100;
         tellsInteractions = false;
         QCOMPARE(copy(), &form);
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg"));       // or the next try would bring them twice
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList("Sovprov 5 mg Tablett"));       // or the next try would bring them twice
         QVERIFY(told == 3 && list->TreeList->GetCheckedCount() == 2);
         tellsInteractions = true;
         QCOMPARE(copy(), &form);
@@ -608,7 +608,7 @@ private slots:
         const Answers answers{mrNo, mrYes};
         const TCopyPrescList copies{{DataRowID(1103), -1, "E"}, {DataRowID(1102), -1, "A"}};
         QWidget &form = *desk.Copy(copies);
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg Tablett"});
         desk.Copy(copies);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].contains("in conflict with \r\nJ01CE02"));
@@ -628,7 +628,7 @@ private slots:
         const Answers answers{mrNo, mrYes};
         const TCopyPrescList copies{{DataRowID(1104), 2, "F"}, {DataRowID(1104), 1, "F"}};
         QWidget &form = *desk.Copy(copies);
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg Tablett"});
         desk.Copy(copies);
         QCOMPARE(Texts(form, "TreeListDrugArt", 0).size(), 3);
         QVERIFY(answers.texts.size() == 2 && answers.texts[0].startsWith("Warprov 2,5 mg Tablett is not on the medication list"));
@@ -683,8 +683,8 @@ private slots:
         QVERIFY(Trigger(form, "btnSave"));
         const QString told = answers.texts.value(answers.texts.size() - 1);
         const bool isStored = !isRenewal && output != "Printer";        // a form that is sent is refused after the save
-        QVERIFY2(told.startsWith(isRenewal ? "Dolprov 500 mg has been discontinued" : !isStored ? "Dolprov 500 mg is not on the medication list"
-                                 : isDeleted ? "Dolprov 500 mg is no longer on the medication list" : "Dolprov 500 mg has been discontinued"),
+        QVERIFY2(told.startsWith(isRenewal ? "Dolprov 500 mg Tablett has been discontinued" : !isStored ? "Dolprov 500 mg Tablett is not on the medication list"
+                                 : isDeleted ? "Dolprov 500 mg Tablett is no longer on the medication list" : "Dolprov 500 mg Tablett has been discontinued"),
                  qPrintable(answers.texts.join('|')));
         QVERIFY(!isRenewal || form.findChild<TZVTreeList *>("TreeListDrugArt")->GetSelectedRow() == 0);         // "Delete" is for the stopped one
         QVERIFY(desk.Count("PrescSVForm") == 1 && desk.Form()[0].Int("Version") == 1 + isStored && !printer.jobs);
@@ -702,7 +702,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 15, Private = 1 WHERE DataRowID = 1102");
         const Answers answers;
         QVERIFY(Trigger(form, "btnSave"));
-        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov 500 mg is no longer on the medication list"));
+        QVERIFY(answers.texts.size() == 1 && answers.texts[0].startsWith("Dolprov 500 mg Tablett is no longer on the medication list"));
         QVERIFY(Trigger(form, "btnDelete") && Trigger(form, "btnSave") && desk.Count("PrescSVForm") == 2);
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QVERIFY(desk.Copy({{DataRowID(1104), -1, "F"}}) && answers.texts.last().startsWith("Dolprov 500 mg Tablett is not on the medication list"));
@@ -715,21 +715,21 @@ private slots:
         Ask(&IPrescSV::DiscontinuePrescription, DataRowID(1101), 1, UserID(12), Now(), "Blödning");
         const Answers answers;
         QWidget &form = *desk.Copy({{DataRowID(1101), -1, "A"}, {DataRowID(1102), -1, "A"}});
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg"});
-        QCOMPARE(answers.texts, QStringList{"Warprov 2,5 mg has been discontinued since the list was read."});
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), QStringList{"Dolprov 500 mg Tablett"});
+        QCOMPARE(answers.texts, QStringList{"Warprov 2,5 mg Tablett has been discontinued since the list was read."});
 
         // The other one is changed on the page beside the renewal, and beside its editor.
         QWidget &entry = *desk.Edit(1102);
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>("miPrescription;mcEdit;vsNew:1102:DoseCh");
         QVERIFY(Type(change, "edtDosage", "2x2") && Trigger(change, "btnSign") && answers.texts.size() == 2);
         QVERIFY(Type(form, "cmbOutput", "None") && TypeQuantity(form, 0, "1") && Trigger(form, "btnSave"));
-        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 3 && answers.texts[2].startsWith("Dolprov 500 mg has been changed"));
+        QVERIFY(desk.Count("PrescSVForm") == 1 && answers.texts.size() == 3 && answers.texts[2].startsWith("Dolprov 500 mg Tablett has been changed"));
         QVERIFY(Type(entry, "memDosage", "En") && Trigger(entry, "btnSave") && answers.texts.size() == 4);
         QVERIFY(Ask(&IPrescSV::GetPrescription, DataRowID(1102)).Text("Dosage") != "En");
 
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
         desk.Copy({{DataRowID(1102), -1, "A"}});
-        QVERIFY2(answers.texts.last().startsWith("Dolprov 500 mg has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.last()));
+        QVERIFY2(answers.texts.last().startsWith("Dolprov 500 mg Tablett has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.last()));
         // Why it was discontinued is no comment on what is prescribed anew.
         desk.clinic.Run("UPDATE PrescSV SET Comment = ? WHERE DataRowID = 1101", {"Till maten\r\n\r\nDiscontinue comment:\r\nBlödning"});
         QWidget &anew = *desk.Copy({{DataRowID(1101), -1, "E"}});
@@ -855,7 +855,7 @@ private slots:
         const Answers answers;
         QWidget &form = *desk.Copy({{DataRowID(1102), -1, "A"}, {DataRowID(1101), -1, "A"}, {DataRowID(1103), -1, "A"}});
         QCOMPARE(answers.texts, QStringList{"Drug Dolprov 500 mg Tablett not found."});
-        QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Warprov 2,5 mg", "Penprov 800 mg"}));
+        QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Warprov 2,5 mg Tablett", "Penprov 800 mg Tablett"}));
     }
 
     void aFormWithAnUnknownDrugIsNotStored()
@@ -966,7 +966,7 @@ private slots:
         {
             const Answers refused{mrOk};
             QVERIFY(!desk.active->GetParty()->FindModule(miPrescription)->ProcessDataRow(DataRowID(id)));
-            QVERIFY2(refused.texts.value(0).startsWith("Dolprov 500 mg has been discontinued.") && refused.texts[0].contains("You still have to send: Lipiprov 20 mg."),
+            QVERIFY2(refused.texts.value(0).startsWith("Dolprov 500 mg Tablett has been discontinued.") && refused.texts[0].contains("You still have to send: Lipiprov 20 mg Tablett."),
                      qPrintable(refused.texts.join('|')));
         }
         QWidget &again = *desk.Edit(id);
@@ -991,11 +991,11 @@ private slots:
     // also for another reason.
     void onlyWhatStillStandsOnAFormIsRefused()
     {
-        const QString changed = "Lipiprov 20 mg has another form, strength or dosage now. ", elsewhere = "%1 is already in another prescription. This one is not sent.";
+        const QString changed = "Lipiprov 20 mg Tablett has another form, strength or dosage now. ", elsewhere = "%1 is already in another prescription. This one is not sent.";
         for (const auto &[second, renewed, before, told] : {
-                 std::tuple("dol", 1, elsewhere.arg("Dolprov 500 mg"), QString()),
-                 {"lipi", 2, elsewhere.arg("Dolprov 500 mg, Lipiprov 20 mg"), elsewhere.arg("Lipiprov 20 mg")},
-                 {"lipi", 1, changed + elsewhere.arg("Dolprov 500 mg"), changed + "The prescription is not sent."}}) {
+                 std::tuple("dol", 1, elsewhere.arg("Dolprov 500 mg Tablett"), QString()),
+                 {"lipi", 2, elsewhere.arg("Dolprov 500 mg Tablett, Lipiprov 20 mg Tablett"), elsewhere.arg("Lipiprov 20 mg Tablett")},
+                 {"lipi", 1, changed + elsewhere.arg("Dolprov 500 mg Tablett"), changed + "The prescription is not sent."}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1037,7 +1037,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, desk.Newest("PrescSV")});
         QWidget &again = *desk.Edit(sent);
         QVERIFY(TypeInLine(again, "edtDosage", "2x2") && Send(again));
-        QCOMPARE(answers.texts.filter("Dolprov 500 mg has another dosage now, which you may not read. Ask ").size(), 1);
+        QCOMPARE(answers.texts.filter("Dolprov 500 mg Tablett has another dosage now, which you may not read. Ask ").size(), 1);
         QVERIFY2(folders.Waiting() == 1, qPrintable(answers.texts.join('|')));
     }
 
@@ -1055,7 +1055,7 @@ private slots:
         desk.clinic.Run("UPDATE DataRow SET UnitID = 4, OwnerID = 18, Private = ? WHERE DataRowID = ?", {true, dosage});
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         desk.Copy({{DataRowID(desk.Newest("PrescSVForm")), -1, "F"}});
-        QVERIFY2(answers.texts.last().startsWith("Dolprov 500 mg has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Dolprov 500 mg Tablett has another dosage now, which you may not read. Ask "), qPrintable(answers.texts.join('|')));
     }
 
     // Its other drug is in no prescription, so correcting the one that has left would not bring it, unless he takes it no more.
@@ -1078,9 +1078,9 @@ private slots:
             const Answers answers{mrOk, mrYes};
             QWidget &again = *desk.Edit(canceled);
             QVERIFY(Type(again, "EditInfo", "Ring") && Trigger(again, "btnSave"));
-            QCOMPARE(answers.texts, QStringList(isStopped ? "Lipiprov 20 mg has been discontinued. Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
+            QCOMPARE(answers.texts, QStringList(isStopped ? "Lipiprov 20 mg Tablett has been discontinued. Dolprov 500 mg Tablett is already in another prescription. This one is not sent.\r\n"
                                                             "Correct the other one if the pharmacy has to know of the change."
-                                                          : "Dolprov 500 mg is already in another prescription. This one is not sent.\r\n"
+                                                          : "Dolprov 500 mg Tablett is already in another prescription. This one is not sent.\r\n"
                                                             "First type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription."));
             QWidget &rest = *desk.Edit(canceled);
             FocusLine(rest, 0);
@@ -1189,7 +1189,7 @@ private slots:
         QWidget &former = *desk.Edit(replaced);
         QVERIFY(TypeInLine(former, "edtDosage", "2x2") && Trigger(former, "btnSave"));
         QVERIFY2(answers.texts.filter("Former prescriptions can still be dispensed").size() == 1, qPrintable(answers.texts.join('|')));
-        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg is already in another prescription."));         // before he chooses a pharmacy
+        QVERIFY(answers.texts[0].startsWith("Dolprov 500 mg Tablett is already in another prescription."));         // before he chooses a pharmacy
     }
 
     // The patient could fetch it twice.
@@ -1212,16 +1212,16 @@ private slots:
                 QVERIFY(renewal && Type(*renewal, "cmbOutput", "e-Prescription") && TypeQuantity(*renewal, 0, "1") && Send(*renewal) && folders.Waiting() == 1);
                 QVERIFY(!isFetched || !folders.Fetch().isEmpty());
                 QCOMPARE(GetSent(refused).waitsFor.value, hasOther ? 12 : 0);
-                QCOMPARE(told.texts.join('|'), hasOther ? "You still have to send: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list." : "");
+                QCOMPARE(told.texts.join('|'), hasOther ? "You still have to send: Lipiprov 20 mg Tablett. \"New form/Copy\" sends what you tick on the medication list." : "");
             }
 
             QWidget &again = *desk.Edit(refused.value);
             QCOMPARE(again.findChild<QAction *>("btnSave")->isEnabled(), hasOther);
             const Answers answers;
-            const QString refusal = "Dolprov 500 mg is already in another prescription. This one is not sent.\r\n";
+            const QString refusal = "Dolprov 500 mg Tablett is already in another prescription. This one is not sent.\r\n";
             Type(again, "EditInfo", "Ring");
             Trigger(again, "btnSave");          // he is asked for no pharmacy
-            QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "You still have to send: Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."
+            QCOMPARE(answers.texts, QStringList(refusal + (hasOther ? "You still have to send: Lipiprov 20 mg Tablett. \"New form/Copy\" sends what you tick on the medication list."
                                                                     : "Correct the other one if the pharmacy has to know of the change.")));
             QVERIFY(folders.Waiting() == !isFetched && desk.Form(refused.value)[0].Int("Version") == 2);
             QVERIFY(GetSent(refused).waitsFor.value == (hasOther ? 12 : 0));           // it could not leave from there
@@ -1251,9 +1251,9 @@ private slots:
             QVERIFY(Type(*renewal, "cmbOutput", output) && TypeQuantity(*renewal, 0, "1") && TypeInLine(*renewal, "edtDosage", dosage));
             QVERIFY(*output == 'e' ? Send(*renewal) : Trigger(*renewal, "btnSave"));
             QVERIFY(GetSent(both).waitsFor && folders.Waiting() == (*output == 'e'));
-            QCOMPARE(answers.texts, QStringList((isRefused ? "" : "The prescription of Dolprov 500 mg that waited does not leave any more.\r\n")
-                                                + QString("You still have to send: ") + QString(*output == 'N' ? "Dolprov 500 mg, " : "")
-                                                + "Lipiprov 20 mg. \"New form/Copy\" sends what you tick on the medication list."));
+            QCOMPARE(answers.texts, QStringList((isRefused ? "" : "The prescription of Dolprov 500 mg Tablett that waited does not leave any more.\r\n")
+                                                + QString("You still have to send: ") + QString(*output == 'N' ? "Dolprov 500 mg Tablett, " : "")
+                                                + "Lipiprov 20 mg Tablett. \"New form/Copy\" sends what you tick on the medication list."));
         }
     }
 
@@ -1303,9 +1303,9 @@ private slots:
             const Answers answers;
             QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
-            QCOMPARE(answers.texts, QStringList(isSilent ? "The message folder does not answer. The prescription of Dolprov 500 mg that waits there is called back as soon as it "
+            QCOMPARE(answers.texts, QStringList(isSilent ? "The message folder does not answer. The prescription of Dolprov 500 mg Tablett that waits there is called back as soon as it "
                                                            "does, unless it has been sent already: look into the outbox later."
-                                                         : "The prescription of Dolprov 500 mg that waited does not leave any more."));
+                                                         : "The prescription of Dolprov 500 mg Tablett that waited does not leave any more."));
             desk.Show(0, 0);
             auto *const calls = desk.Open<TfrmPrescWatchOverView>("miPrescWatch;mcOverView;-1:");
             QVERIFY((!isSilent || folders.SetSilent(false)) && !GetSent(sent).waitsFor && !folders.Waiting());
@@ -1322,7 +1322,7 @@ private slots:
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
             QVERIFY(Prescribe(form, "dol") && TypeInLine(form, "edtDosage", "1x3") && Send(form) && !folders.Fetch().isEmpty());
-            const QString former = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.";
+            const QString former = "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.";
             const auto renew = [&](const char *output) -> QWidget * {
                 desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
                 QWidget *const renewal = desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
@@ -1333,9 +1333,9 @@ private slots:
             QVERIFY(next && TypeInLine(*next, "edtDosage", "1x2") && Send(*next) && folders.Waiting() == 1 && (!isSilent || folders.SetSilent(true)));
             QWidget *const telephoned = renew("Telephone prescription");
             QVERIFY(telephoned && Trigger(*telephoned, "btnSave"));
-            QCOMPARE(answers.texts, QStringList({former, former + (isSilent ? "\r\nThe message folder does not answer. The prescription of Dolprov 500 mg that waits there is "
+            QCOMPARE(answers.texts, QStringList({former, former + (isSilent ? "\r\nThe message folder does not answer. The prescription of Dolprov 500 mg Tablett that waits there is "
                                                                               "called back as soon as it does, unless it has been sent already: look into the outbox later."
-                                                                            : "\r\nThe prescription of Dolprov 500 mg that waited does not leave any more.")}));
+                                                                            : "\r\nThe prescription of Dolprov 500 mg Tablett that waited does not leave any more.")}));
         }
     }
 
@@ -1379,7 +1379,7 @@ private slots:
         const Recordset lines = desk.Form(sent)[1];
         const QStringList drugs = Texts(lines, "PrescDataRowID");
         QVERIFY(TypeInLine(*desk.Edit(drugs[1].toInt()), "edtDosage", "1x3") && Trigger(*desk.active, "btnSave") && !folders.Waiting());
-        QVERIFY2(answers.texts.last().contains("You still have to send: Dolprov 500 mg, Lipiprov 20 mg, as a new version."), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().contains("You still have to send: Dolprov 500 mg Tablett, Lipiprov 20 mg Tablett, as a new version."), qPrintable(answers.texts.join('|')));
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(drugs[0].toInt()), -1, "A"}, {DataRowID(drugs[1].toInt()), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1"));
@@ -1416,7 +1416,7 @@ private slots:
         const Answers answers;
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
         QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSave"));
-        QVERIFY2(answers.texts.join("").startsWith("If the prescription of Dolprov 500 mg (2024-06-15, Apoteket Norr, Norra torget 2, Norrstad, 1x3) has been telephoned"),
+        QVERIFY2(answers.texts.join("").startsWith("If the prescription of Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, Norra torget 2, Norrstad, 1x3) has been telephoned"),
                  qPrintable(answers.texts.join('|')));
     }
 
@@ -1434,7 +1434,7 @@ private slots:
             Answers answers{mrOk, mrYes, mrYes, mrYes};
             QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
             QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && folders.Waiting() == 1);
-            QVERIFY2(answers.texts.join("").startsWith("If the prescription of Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3) has been telephoned,"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.join("").startsWith("If the prescription of Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3) has been telephoned,"), qPrintable(answers.texts.join('|')));
             answers.texts.clear();
             QVERIFY(!isFetched || !folders.Fetch().isEmpty());
             const DataRowID renewed(desk.Newest("PrescSVForm"));
@@ -1446,10 +1446,10 @@ private slots:
                 });
             QVERIFY(TypeInLine(*desk.Edit(telephoned), "edtDosage", "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && !folders.Waiting());
             QCOMPARE(GetSent(renewed).open, "");
-            const QString firstPaper = *way == 'P' ? "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-06-14, 1x3).\r\n" : "";
+            const QString firstPaper = *way == 'P' ? "Former prescriptions on paper can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, 1x3).\r\n" : "";
             QCOMPARE(answers.texts.mid(*way == 'P'),
-                     QStringList(isFetched ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that."
-                                           : firstPaper + "The prescription of Dolprov 500 mg that waited does not leave any more."));
+                     QStringList(isFetched ? "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that."
+                                           : firstPaper + "The prescription of Dolprov 500 mg Tablett that waited does not leave any more."));
         }
     }
 
@@ -1457,7 +1457,7 @@ private slots:
     void whoWritesAnOldFormAnewIsAskedAboutWhatHasGoneOutSince()
     {
         enum Fate { NotWritten, ByHand, Waits, Fetched, CalledBack, Refused, Deleted };
-        const QString dol = "Dolprov 500 mg", both = "Lipiprov 20 mg, " + dol, none;
+        const QString dol = "Dolprov 500 mg Tablett", both = "Lipiprov 20 mg Tablett, " + dol, none;
         // "K": he does not want the paper anew.
         for (const auto &[old, newer, fate, asked] : {
                  std::tuple('P', "E", Waits, dol), {'P', "E", Waits, both}, {'P', "E", Fetched, dol}, {'P', "T", ByHand, dol}, {'P', "P", ByHand, both},
@@ -1539,7 +1539,7 @@ private slots:
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Newest("PrescSV")));
             QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
             Ask(&IPrescSVWatch::SetPrescriptionReady, telephoned);
-            QCOMPARE(GetSent(telephoned).open, "Dolprov 500 mg");
+            QCOMPARE(GetSent(telephoned).open, "Dolprov 500 mg Tablett");
             if (isTakenBack) {
                 Recordset entry = desk.Entry();
                 entry.Delete();
@@ -1547,7 +1547,7 @@ private slots:
             }
             const Sent sent = GetSent(telephoned);          // before "To send" asks for password and pharmacy
             QCOMPARE(DrugNews::WhoSends(sent, sent.refusal), "This is a telephone prescription. It is not sent.\r\n"
-                                                  "You still have to send: Dolprov 500 mg. \"New form/Copy\" sends what you tick on the medication list.");
+                                                  "You still have to send: Dolprov 500 mg Tablett. \"New form/Copy\" sends what you tick on the medication list.");
         }
     }
 
@@ -1563,7 +1563,7 @@ private slots:
         QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
         answers.texts.clear();
         QVERIFY(Type(*desk.Edit(telephoned.value), "EditInfo", "Ring") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list."));
+        QCOMPARE(answers.texts, QStringList("Dolprov 500 mg Tablett has another form, strength or dosage now. Type that here, or use \"New form/Copy\" on the medication list."));
         QCOMPARE(desk.Form()[0].Int("Version"), 1);
     }
 
@@ -1602,10 +1602,10 @@ private slots:
     // The drug waited in the outbox when the form was written: is it lost with that, or does it leave twice? Nobody knows whether a call has stopped it.
     void aTelephonePrescriptionThatIsDeletedGivesTheDrugBack()
     {
-        const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg.",
-                      there = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, deleted, 1x3). A call to the pharmacy can stop that.",
-                      telephoned = "If the prescription of Dolprov 500 mg has been telephoned, the pharmacy goes on with it. A call can stop that.";
-        for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If the prescription of Dolprov 500 mg was printed, the paper can still be dispensed." + waits},
+        const QString waits = "\r\nStill to be sent, on the \"To send\" list of Anna Berg: Dolprov 500 mg Tablett.",
+                      there = "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, deleted, 1x3). A call to the pharmacy can stop that.",
+                      telephoned = "If the prescription of Dolprov 500 mg Tablett has been telephoned, the pharmacy goes on with it. A call can stop that.";
+        for (const auto &[way, text] : {std::pair("T", telephoned + waits), {"P", "If the prescription of Dolprov 500 mg Tablett was printed, the paper can still be dispensed." + waits},
                                         {"done", there + waits}, {"expired", waits.trimmed()}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
@@ -1629,8 +1629,8 @@ private slots:
             const Answers told{mrOk};
             QVERIFY(Trigger(*list, "btnDelete"));
             QCOMPARE(told.texts.value(1), text);
-            QCOMPARE(GetSent(sent).open, "Dolprov 500 mg");
-            QCOMPARE(GetSent(sent).sentSince, *way == 'd' ? "Dolprov 500 mg" : "");            // so he is asked
+            QCOMPARE(GetSent(sent).open, "Dolprov 500 mg Tablett");
+            QCOMPARE(GetSent(sent).sentSince, *way == 'd' ? "Dolprov 500 mg Tablett" : "");            // so he is asked
         }
     }
 
@@ -1671,9 +1671,9 @@ private slots:
     // Only the list of what is to be telephoned tells whether somebody has called there. What has expired nobody dispenses any more.
     void whoChangesADosageHearsWhoMayStillDispenseTheFormer()
     {
-        const QString there = "Former prescriptions can still be dispensed: Dolprov 500 mg (%1, Apoteket Norr, 1x3). A call to the pharmacy can stop that.",
-                      paper = "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (%1, 1x3).",
-                      maybe = "If the prescription of Dolprov 500 mg (%1, Apoteket Norr, 1x3) has been telephoned, the pharmacy goes on with it. A call can stop that.";
+        const QString there = "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (%1, Apoteket Norr, 1x3). A call to the pharmacy can stop that.",
+                      paper = "Former prescriptions on paper can still be dispensed: Dolprov 500 mg Tablett (%1, 1x3).",
+                      maybe = "If the prescription of Dolprov 500 mg Tablett (%1, Apoteket Norr, 1x3) has been telephoned, the pharmacy goes on with it. A call can stop that.";
         for (const auto &[way, isRenewed, told] : {std::tuple("done", false, there), {"done", true, there}, {"T", false, maybe}, {"T", true, maybe}, {"P", false, paper}, {"P", true, paper}})
             for (const bool hasExpired : {false, true}) {
                 Prescriber desk;
@@ -1699,7 +1699,7 @@ private slots:
                     QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
                 }
                 QCOMPARE(answers.texts, hasExpired ? QStringList() : QStringList(told.arg(isRenewed ? "2024-06-14" : "2024-06-15")
-                                                                                + (isRenewed ? "" : "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.")));
+                                                                                + (isRenewed ? "" : "\r\nNo valid prescription of Dolprov 500 mg Tablett in the present dosage is known.")));
             }
     }
 
@@ -1729,7 +1729,7 @@ private slots:
         Ask(&IPrescSV::DiscontinuePrescription, other, 1, AnyUserID(desk.session.user.userID), Today(), {});
         answers.texts.clear();
         QVERIFY(!folders.Waiting() && renew("1x1", {DataRowID(desk.Newest("PrescSV"))}));
-        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that."));
     }
 
     // Nobody has looked into the folder since the pharmacy has got the form, which then waited as if it were still to leave.
@@ -1743,8 +1743,8 @@ private slots:
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(desk.Form()[1].Int("PrescDataRowID")));
         const Answers answers{mrOk, mrOk, mrNo};
         QVERIFY(Type(change, "edtDosage", "1x1") && !folders.Fetch().isEmpty() && Trigger(change, "btnSave"));
-        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
-                                            "No valid prescription of Dolprov 500 mg in the present dosage is known."));
+        QCOMPARE(answers.texts, QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
+                                            "No valid prescription of Dolprov 500 mg Tablett in the present dosage is known."));
         QVERIFY(!GetSent(id).waitsFor);
 
         // What stands there all the same goes from the list when the user does not want to send it.
@@ -1759,13 +1759,13 @@ private slots:
     {
         const QString changed = "%1 has another form, strength or dosage now. ", stopped = "%1 has been discontinued. ", refused = "The prescription is not sent.",
                       edit = refused + "\r\nFirst type new dosages on the form (\"Edit\"), and delete there what is no longer taken or is in a newer prescription.",
-                      waiting = QString(edit).replace("\r\n", "\r\nYou still have to send: %1, as a new version. "), dol = "Dolprov 500 mg", mag = "Magprov 20 mg";
+                      waiting = QString(edit).replace("\r\n", "\r\nYou still have to send: %1, as a new version. "), dol = "Dolprov 500 mg Tablett", mag = "Magprov 20 mg Kapsel, hård";
         for (const auto &[second, happens, told] : {std::tuple("mag", "c ", changed.arg(dol) + edit), {"mag", "cc", changed.arg(dol) + changed.arg(mag) + edit},
                                                     {"dol", "c ", changed.arg(dol) + edit}, {"mag", "cs", changed.arg(dol) + stopped.arg(mag) + edit},
                                                     {"mag", " s", stopped.arg(mag) + edit}, {"mag", "r ", changed.arg(dol) + edit},
-                                                    {"mag", "c w", changed.arg(dol) + waiting.arg("Dolprov 500 mg, Lipiprov 20 mg")},
-                                                    {"mag", " sw", stopped.arg(mag) + waiting.arg("Lipiprov 20 mg")},
-                                                    {"mag", "r w", changed.arg(dol) + waiting.arg("Lipiprov 20 mg")}}) {
+                                                    {"mag", "c w", changed.arg(dol) + waiting.arg("Dolprov 500 mg Tablett, Lipiprov 20 mg Tablett")},
+                                                    {"mag", " sw", stopped.arg(mag) + waiting.arg("Lipiprov 20 mg Tablett")},
+                                                    {"mag", "r w", changed.arg(dol) + waiting.arg("Lipiprov 20 mg Tablett")}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1841,7 +1841,7 @@ private slots:
     {
         const QString held = "The message folder does not answer. The former message is called back as soon as it does. If it has been sent already, what is new "
                              "waits on the \"To send\" list.";
-        for (const auto &[dosage, isChangedAgain, other] : {std::tuple("1x3", false, ""), {"1x3", true, ""}, {"1x1", false, ""}, {"1x3", false, "Lipiprov 20 mg"}}) {
+        for (const auto &[dosage, isChangedAgain, other] : {std::tuple("1x3", false, ""), {"1x3", true, ""}, {"1x1", false, ""}, {"1x3", false, "Lipiprov 20 mg Tablett"}}) {
             SendingPrescriber desk;
             const MessageFolders folders(desk.clinic);
             QWidget &form = *desk.New("e-Prescription");
@@ -1871,8 +1871,8 @@ private slots:
             const Answers no{mrNo};
             QVERIFY(desk.active->FindModule(miPrescription)->ProcessDataRow(renewed) != isSame && folders.Waiting() == !isSame);
             const QString rest = *other ? QString("You still have to send: %1. \"New form/Copy\" sends what you tick on the medication list.").arg(other) : QString();
-            QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"
-                                    : "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.");
+            QStringList told(isSame ? "Already in another prescription: Dolprov 500 mg Tablett.\r\nDo you want to prescribe that again?"
+                                    : "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.");
             if (!rest.isEmpty())
                 told << rest;
             QCOMPARE(no.texts, told);
@@ -1904,7 +1904,7 @@ private slots:
             QVERIFY(TypeQuantity(renewal, 0, "1") && !folders.Fetch().isEmpty() && folders.SetSilent(false));
             const Answers answers{mrNo, mrYes};
             QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 2);
-            QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg, Lipiprov 20 mg.\r\nDo you want to prescribe that again?"));
+            QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg Tablett, Lipiprov 20 mg Tablett.\r\nDo you want to prescribe that again?"));
             QVERIFY(answers.proposed == mbNo && (*output == 'e' ? Send(renewal) : Trigger(renewal, "btnSave")));
             QVERIFY(answers.texts.size() == 2 && desk.Count("PrescSVForm") == 3 && folders.Waiting() == (*output == 'e'));
         }
@@ -1933,10 +1933,10 @@ private slots:
             desk.WriteAgain("P");
         const Answers answers{mrNo};
         QVERIFY(Trigger(renewal, "btnSave") && desk.Count("PrescSVForm") == 3);
-        QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?"));
+        QCOMPARE(answers.texts, QStringList("Already in another prescription: Dolprov 500 mg Tablett.\r\nDo you want to prescribe that again?"));
         QVERIFY(TypeInLine(renewal, "edtDosage", "1x1") && Send(renewal) && folders.Waiting() == 1);          // which he has to get
-        QCOMPARE(answers.texts.mid(1), QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (" + QString(isFirst ? "2024-06-15" : "2024-06-14") + ", Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
-                                                   "Former prescriptions on paper can still be dispensed: Dolprov 500 mg (2024-06-15, 1 tablett 3 gånger om dagen)."));
+        QCOMPARE(answers.texts.mid(1), QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (" + QString(isFirst ? "2024-06-15" : "2024-06-14") + ", Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
+                                                   "Former prescriptions on paper can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, 1 tablett 3 gånger om dagen)."));
     }
 
     // He typed the dosage of the newer one yesterday, and did not send that.
@@ -1959,7 +1959,7 @@ private slots:
         QWidget &correction = *desk.Edit(old);
         QVERIFY(TypeQuantity(correction, 0, "4"));
         Send(correction);
-        QVERIFY2(answers.texts.last().startsWith("Already in another prescription: Dolprov 500 mg.") && !folders.Waiting(), qPrintable(answers.texts.join('|')));
+        QVERIFY2(answers.texts.last().startsWith("Already in another prescription: Dolprov 500 mg Tablett.") && !folders.Waiting(), qPrintable(answers.texts.join('|')));
     }
 
     // What was written yesterday gives its drugs today when it is printed, telephoned or corrected today.
@@ -2040,7 +2040,7 @@ private slots:
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}}, false);
         QVERIFY(Type(renewal, "cmbOutput", "Telephone prescription") && TypeQuantity(renewal, 0, "1") && Trigger(renewal, "btnSave"));
-        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3) until the correction leaves that waits in the outbox.");
+        QCOMPARE(answers.texts.last(), "The pharmacy has Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3) until the correction leaves that waits in the outbox.");
         SetNow(Now().AddMinutes(1));
         answers.texts.clear();
         QVERIFY(TypeQuantity(*desk.Edit(old), 0, "4") && Send(*desk.active->GetActiveFrame()));
@@ -2050,7 +2050,7 @@ private slots:
         QStringList rows;
         for (int i = 0; i < calls->TreeList->GetRowCount(); ++i)
             rows << calls->TreeList->GetRow(i)->GetText(0);
-        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3)", "A correction of that prescription waits in the outbox"}));
+        QCOMPARE(rows.mid(3), QStringList({"The pharmacy still has Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3)", "A correction of that prescription waits in the outbox"}));
         desk.clinic.Run("UPDATE MessageOut SET Canceled = 1, FileID = NULL WHERE AckRecv IS NULL");       // she has told the pharmacy of it
         calls->TreeList->SetSelectedRow(2);
         answers.texts.clear();
@@ -2098,7 +2098,7 @@ private slots:
                 QWidget &correction = *desk.Edit(old);
                 const bool isTyped = *field ? TypeInLine(correction, field, text) : TypeQuantity(correction, 0, text);
                 Send(correction);
-                return QString::number(isTyped) + QString::number(answers.texts.filter("Already in another prescription: Dolprov 500 mg.").size());
+                return QString::number(isTyped) + QString::number(answers.texts.filter("Already in another prescription: Dolprov 500 mg Tablett.").size());
             };
             SetNow(Now().AddMinutes(1));
             QCOMPARE(correct(field, text) + QString::number(folders.Waiting()), isMore ? "110" : "101");
@@ -2122,8 +2122,8 @@ private slots:
             FocusLine(correction, 0);
             QVERIFY(TypeInLine(correction, "edtDosage", dosage));
             QVERIFY(Send(correction) && !folders.Fetch().isEmpty());
-            QCOMPARE(answers.texts.mid(2), moves ? QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x3), "
-                                                               "Lipiprov 20 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.") : QStringList());
+            QCOMPARE(answers.texts.mid(2), moves ? QStringList("Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, 1x3), "
+                                                               "Lipiprov 20 mg Tablett (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.") : QStringList());
         }
     }
 
@@ -2149,7 +2149,7 @@ private slots:
             Type(dialog, "cmbReciver", "Apoteket Söder"), Trigger(dialog, "btnOK");
         });
         QVERIFY(Type(moved, "EditInfo", "Ring") && Trigger(moved, "btnSave") && !folders.Waiting());
-        QCOMPARE(answers.texts.value(2), "Dolprov 500 mg is already in another prescription. This one is not sent. It can go to Apoteket Norr (\"Edit\").");
+        QCOMPARE(answers.texts.value(2), "Dolprov 500 mg Tablett is already in another prescription. This one is not sent. It can go to Apoteket Norr (\"Edit\").");
         QVERIFY(Send(moved) && folders.Waiting() == 1);
     }
 
@@ -2209,12 +2209,12 @@ private slots:
                 AnswerDialog([&](QWidget &dialog) { QVERIFY(!folders.Fetch().isEmpty() && Type(dialog, "EditPassword", "prova") && Trigger(dialog, "btnOK")); });
             QVERIFY(isTyping || !folders.Fetch().isEmpty());
 
-            const QString question = "Already in another prescription: Dolprov 500 mg.\r\nDo you want to prescribe that again?";
+            const QString question = "Already in another prescription: Dolprov 500 mg Tablett.\r\nDo you want to prescribe that again?";
             const QueuedSending fromList{renewal, 1, 0};
             const Answers no{mrNo};
             const auto send = [&] { return desk.active->FindModule(miPrescription)->ProcessDataRow(renewal); };
             QVERIFY(!send() && !folders.Waiting() && GetSent(renewal).waitsFor);
-            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg is already in another prescription. This one is not sent." : question));
+            QCOMPARE(no.texts, QStringList(isTyping ? "Dolprov 500 mg Tablett is already in another prescription. This one is not sent." : question));
             desk.clinic.Run("UPDATE PrescSetting SET PasswordRequired = ?", {false});
             const Answers yes{mrYes};
             QVERIFY(send() && folders.Waiting() == 1);
@@ -2246,7 +2246,7 @@ private slots:
             QVERIFY(isTakenOff ? Trigger(editor, "btnDelete") : TypeInLine(editor, "edtDosage", "1x1"));
             const Answers answers{agrees ? mrYes : mrNo};
             QVERIFY(Send(editor) && folders.Waiting() == agrees && !GetSent(renewed).waitsFor == agrees);
-            QCOMPARE(answers.texts.value(0), "Already in another prescription: Lipiprov 20 mg.\r\nDo you want to prescribe that again?");
+            QCOMPARE(answers.texts.value(0), "Already in another prescription: Lipiprov 20 mg Tablett.\r\nDo you want to prescribe that again?");
         }
     }
 
@@ -2285,7 +2285,7 @@ private slots:
             QVERIFY(!isSilent || folders.SetSilent(true));
             QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
             QVERIFY(Type(change, "edtDosage", "1x1") && Trigger(change, "btnSave"));
-            QVERIFY2(answers.texts.last().startsWith("Former prescriptions can still be dispensed: Dolprov 500 mg"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.last().startsWith("Former prescriptions can still be dispensed: Dolprov 500 mg Tablett"), qPrintable(answers.texts.join('|')));
         }
     }
 
@@ -2293,8 +2293,8 @@ private slots:
     void whoReturnsToTheDosageThatThePharmacyHasIsNotSentToTheTelephone()
     {
         enum Way { Changed, Renewed, Fetched, Corrected, Deleted, Noted };
-        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
-                      goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
+        const QString given = "Already prescribed in the present dosage: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr), unless somebody has stopped that since.",
+                      goesOn = "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, 1x1). A call to the pharmacy can stop that.\r\n";
         for (const auto &[there, back, told] : {std::tuple(Changed, Changed, given), {Changed, Corrected, given}, {Changed, Deleted, given}, {Renewed, Renewed, given},
                                                 {Renewed, Corrected, given}, {Renewed, Deleted, given}, {Corrected, Corrected, given},
                                                 {Fetched, Corrected, goesOn + given}, {Fetched, Changed, goesOn + given}, {Noted, Changed, given}}) {
@@ -2367,10 +2367,10 @@ private slots:
                 QVERIFY(Type(change, "edtDosage", "1x2") && Trigger(change, "btnSave"));
             }
             QCOMPARE(answers.texts.last().section("\r\n", 0, 1), isToBeCorrected
-                ? "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that.\r\n"
-                  "The pharmacy has Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3) until the correction leaves that waits in the outbox."
-                : "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
-                  "If the prescription of Dolprov 500 mg (2024-06-15, Apoteket Norr, 1x1) has been telephoned, the pharmacy goes on with it. A call can stop that.");
+                ? "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, deleted, 1x1). A call to the pharmacy can stop that.\r\n"
+                  "The pharmacy has Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3) until the correction leaves that waits in the outbox."
+                : "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3). A call to the pharmacy can stop that.\r\n"
+                  "If the prescription of Dolprov 500 mg Tablett (2024-06-15, Apoteket Norr, 1x1) has been telephoned, the pharmacy goes on with it. A call can stop that.");
         }
     }
 
@@ -2400,7 +2400,7 @@ private slots:
                 QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug));
                 QVERIFY(Type(change, "edtDosage", "1x3") && Trigger(change, "btnSave"));
             }
-            QVERIFY2(answers.texts.last().startsWith("Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x2). A call"), qPrintable(answers.texts.join('|')));
+            QVERIFY2(answers.texts.last().startsWith("Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x2). A call"), qPrintable(answers.texts.join('|')));
         }
     }
 
@@ -2421,7 +2421,7 @@ private slots:
         again.findChild<TZVTreeList *>("TreeListDrugArt")->SetSelectedRow(0);
         QVERIFY(Trigger(again, "btnDelete") && Send(again));
         folders.Refuse();
-        QCOMPARE(GetSent(DataRowID(id)).open, "Lipiprov 20 mg");
+        QCOMPARE(GetSent(DataRowID(id)).open, "Lipiprov 20 mg Tablett");
         auto *const list = desk.Open<TfrmPrescriptionOverView>("miPrescription;mcOverView;-1:");
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg"));
         const Answers answers{mrOk};
@@ -2464,7 +2464,7 @@ private slots:
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal) && !folders.Fetch().isEmpty());
         QWidget &change = *desk.Open<TfrmPrescritionDoseCh>(QString("miPrescription;mcEdit;vsNew:%1:DoseCh").arg(drug.value));
         QVERIFY(Type(change, "edtDosage", "1x5") && Trigger(change, "btnSave"));
-        QVERIFY2(answers.texts.last().contains("No valid prescription of Lipiprov 20 mg in the present dosage is known.\r\nYou still have to send: Dolprov"), qPrintable(answers.texts.last()));
+        QVERIFY2(answers.texts.last().contains("No valid prescription of Lipiprov 20 mg Tablett in the present dosage is known.\r\nYou still have to send: Dolprov"), qPrintable(answers.texts.last()));
     }
 
     void whoDeletesWhatThePharmacyHasHearsThatNobodyPrescribesTheDrug()
@@ -2479,8 +2479,8 @@ private slots:
         list->TreeList->SetSelectedRow(list->TreeList->FindRow(1, "Dolprov 500 mg, 20 st"));
         const Answers told{mrOk, mrYes};
         QVERIFY(Trigger(*list, "btnDelete"));
-        const QString there = "Former prescriptions can still be dispensed: Dolprov 500 mg (2024-06-14, Apoteket Norr, deleted, 1x3). A call to the pharmacy can stop that.";
-        QCOMPARE(told.texts.last(), there + "\r\nNo valid prescription of Dolprov 500 mg in the present dosage is known.");
+        const QString there = "Former prescriptions can still be dispensed: Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, deleted, 1x3). A call to the pharmacy can stop that.";
+        QCOMPARE(told.texts.last(), there + "\r\nNo valid prescription of Dolprov 500 mg Tablett in the present dosage is known.");
         desk.Set(&TZVPrescriptionSettings::lastPrescriptionPatID, PatientID(-1));
         QWidget &renewal = *desk.Copy({{DataRowID(desk.Newest("PrescSV")), -1, "A"}});
         QVERIFY(Type(renewal, "cmbOutput", "e-Prescription") && TypeQuantity(renewal, 0, "1") && Send(renewal));
@@ -2525,10 +2525,10 @@ private slots:
             }
             QVERIFY(!GetSent(refused).waitsFor && folders.Waiting() == !isDeleted);
             QCOMPARE(answers.texts.size(), 1 + isDeleted);
-            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x3), Lipiprov 20 mg (2024-06-14, Apoteket Norr, 1x2)")
-                                               + (isDeleted ? notSent.arg("Dolprov 500 mg, Lipiprov 20 mg") : QString()));
+            QCOMPARE(answers.texts.last(), goesOn.arg("Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x3), Lipiprov 20 mg Tablett (2024-06-14, Apoteket Norr, 1x2)")
+                                               + (isDeleted ? notSent.arg("Dolprov 500 mg Tablett, Lipiprov 20 mg Tablett") : QString()));
             const Answers later{mrOk, mrYes};       // what was taken off the form is no affair of it any more
-            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg (2024-06-14, Apoteket Norr, 1x2)") + "\r\nThe prescription of Lipiprov 20 mg that waited does not leave any more." + notSent.arg("Lipiprov 20 mg")));
+            QVERIFY(isDeleted || (deleteForm() && later.texts.size() == 3 && later.texts.last() == goesOn.arg("Lipiprov 20 mg Tablett (2024-06-14, Apoteket Norr, 1x2)") + "\r\nThe prescription of Lipiprov 20 mg Tablett that waited does not leave any more." + notSent.arg("Lipiprov 20 mg Tablett")));
         }
     }
 
@@ -2793,7 +2793,7 @@ private slots:
             }
             const qsizetype before = answers.texts.size();
             QVERIFY(TypeInLine(*desk.Edit(desk.Newest("PrescSVForm")), "edtDosage", isTelephoned ? "1x3" : "1x1") && Trigger(*desk.active->GetActiveFrame(), "btnSave"));
-            QVERIFY2(answers.texts.size() > before && answers.texts.last().startsWith("Former prescriptions") && answers.texts.last().contains("Dolprov 500 mg (2024-06-14, Apoteket Norr, 1x2). A call"),
+            QVERIFY2(answers.texts.size() > before && answers.texts.last().startsWith("Former prescriptions") && answers.texts.last().contains("Dolprov 500 mg Tablett (2024-06-14, Apoteket Norr, 1x2). A call"),
                      qPrintable(answers.texts.join('|')));
         }
     }
