@@ -177,11 +177,3 @@ void FillPrescRegisterCombo(QComboBox *combo, bool withNone)
         combo->addItem(registers.Text("Name"), registers.Int("PrescRegID"));
     combo->setCurrentIndex(0);
 }
-
-int FindPrescItemID(const QString &name, const QString &strength, const QString &shortForm, const QString &package, int kind)
-{
-    for (Recordset found = Ask(&IPresc::SearchArticles, name, kind, IPresc::wholeName); !found.Eof(); found.Next())
-        if (found.Text("Strength") == strength && (shortForm.isEmpty() || found.Text("Form") == shortForm) && found.Text("Package") == package)
-            return found.Int("PrescItemID");
-    return -1;
-}

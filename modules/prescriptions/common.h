@@ -65,5 +65,3 @@ bool PrintReminder(TZVParty *party, UserDataID prescriber, const QString &report
 
 // The imported drug registers of the international prescriptions
 void FillPrescRegisterCombo(QComboBox *combo, bool withNone);
-// -1 for none
-int FindPrescItemID(const QString &name, const QString &strength, const QString &shortForm, const QString &package, int kind);

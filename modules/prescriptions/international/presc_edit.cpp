@@ -21,6 +21,18 @@ std::optional<PrescArticle> ArticleOf(int prescItemID)
         throw Error(TfrmPrescEdit::tr("The drug is no longer in the register."));
     return FromRow<PrescArticle>(article);
 }
+
+// Another maker's can read the same. Then the numbers tell which it was, unless the register has new ones.
+int FindItem(const PrescInt &former)
+{
+    int item = -1;
+    for (Recordset found = Ask(&IPresc::SearchArticles, former.name, former.prescRegID, IPresc::wholeName); !found.Eof(); found.Next())
+        if (found.Text("Strength") == former.strength && (former.shortForm.isEmpty() || found.Text("Form") == former.shortForm)
+            && found.Text("Package") == former.package
+            && (item < 0 || (found.Text("DrugID") == former.drugID && found.Text("PackageID") == former.packageID)))
+            item = found.Int("PrescItemID");
+    return item;
+}
 }
 
 TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
@@ -190,7 +202,7 @@ void TfrmPrescEdit::AddCopy(const RecordRows &record, const TPrescCopyRec &)
     // The list may be out of date: another workstation sends it no message.
     if (entry.IsStopped() && !MayPrescribeFormer(told))
         return;
-    const auto article = ArticleOf(former.prescRegID ? FindPrescItemID(former.name, former.strength, former.shortForm, former.package, former.prescRegID) : -1);
+    const auto article = ArticleOf(former.prescRegID ? FindItem(former) : -1);
     if (former.prescRegID && !article
         && MessageDlgDefault(told + "\r\n"
                                  + tr("Drug with same strength and package not found in the systems register of drugs. Drug-information will be "

@@ -1349,6 +1349,19 @@ private slots:
         QCOMPARE(unexpected.texts, QStringList());
     }
 
+    void aRenewalStaysWithItsMaker()
+    {
+        Desk desk;          // the first in the register reads the same
+        desk.clinic.Run("INSERT INTO PrescRegItem (PrescItemID, PrescRegID, PrescFormID, Name, NameFold, Strength, Package, DrugID, PackageID) "
+                        "VALUES (1000, 1, 1, 'Kardprov', 'kardprov', '25 mg', '100 tabletter', 'D0', 'P0')");
+        desk.clinic.Run("UPDATE Presc SET DrugID = 'D0', PackageID = 'P0' WHERE DataRowID = 1251");
+        static_cast<TZVPrescData *>(desk.active->GetParty()->FindModule(miPresc))->CopyList = {{DataRowID(1251)}};
+        auto *const renewal = desk.Open<TfrmPrescEdit>("miPresc;mcNew;vsNew:-1:Renew");
+        const Answers answers{mrYes, mrYes};
+        QVERIFY(Trigger(*renewal, "btnSave") && desk.Written().size() == 1);
+        QCOMPARE(desk.Written()[0].drugID + desk.Written()[0].packageID, "D0P0");
+    }
+
     void copiesGoToANewEditorOnly()
     {
         Desk desk;
