@@ -151,7 +151,11 @@ Recordset Period::Keywords(const SqlValue &groups) const
         const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").replace("<sup>", "^").remove(marks).trimmed();
         const bool isRemark = !rows.Text("InputType").isEmpty() && rows.Text("Text").startsWith("\r\n");
         const int row = rows.Int("RowID");
-        const QString above = (byName.contains(row) ? rows.Text("Above") + ' ' : QString()) + (byText.contains(row) ? said() : QString());
+        bool isNumber = false;
+        QString(value.isEmpty() ? text : value).replace(',', '.').toDouble(&isNumber);
+        // "Tired" above a temperature must not take it out of the curve because one other note has two.
+        const bool saysMore = isNumber ? ofNote[{row, rows.Int("DataRowID")}][rows.Text("Above")].size() > 1 : byText.contains(row);
+        const QString above = (byName.contains(row) ? rows.Text("Above") + ' ' : QString()) + (saysMore ? said() : QString());
         if (!value.isEmpty() || (!text.isEmpty() && !isRemark))
             AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty(),
                      above.trimmed().left(100));

@@ -288,6 +288,14 @@ private slots:
         QCOMPARE(doses(), "1 tablett. Vid behov Dolprov|3 tabletter Warprov");
         add(4, "Vaccin", "", "0,5 ml");
         QCOMPARE(doses(), "0,5 ml Vaccin|1 tablett. Vid behov Läkemedel Dolprov|3 tabletter Läkemedel Warprov");
+
+        // Numbers of other notes keep their curve, whatever stands above each.
+        desk.clinic.Run("DELETE FROM CaseBookMemoKeyword WHERE CBMKeyID > 3");
+        desk.clinic.Run("UPDATE CaseBookMemoKeyword SET TermValue = '5' WHERE TermID = 1109");
+        desk.clinic.Run("UPDATE DataRow SET PatientID = 603 WHERE DataRowID = 702");
+        desk.clinic.Run("INSERT INTO CaseBookMemoKeyword (DataRowID, Version, CBMKeyID, ParentCBMKeyID, TermID, TermName, TermValue, Text, SortOrder) "
+                        "VALUES (702, 1, 90, NULL, 1108, 'Läkemedel', '', 'Warprov, trött', 90), (702, 1, 91, 90, 1109, 'Dos', '7', '', 91)");
+        QCOMPARE(doses(), "5 Dolprov|5 Warprov|7 ");
     }
 
     void aRemarkBelowAKeywordIsNoValue()
