@@ -310,14 +310,16 @@ bool DkBillLines::LookUp(int column, QString text)
         throw Error(tr("User is missing."));
     if (column == clText && !HasWildcard(text))
         text += '%';
-    const std::vector<DkPatientArticle> found = column == clNo     ? TEconomyDk::FindArticlesByNr(text, head.inconvenienceCode, head.speciality)
-                                                : column == clCode ? TEconomyDk::FindArticlesByCode(text, head.inconvenienceCode, head.speciality)
-                                                                   : TEconomyDk::FindArticlesByText(text, head.inconvenienceCode, head.speciality);
+    std::vector<DkPatientArticle> found = column == clNo     ? TEconomyDk::FindArticlesByNr(text, head.inconvenienceCode, head.speciality)
+                                          : column == clCode ? TEconomyDk::FindArticlesByCode(text, head.inconvenienceCode, head.speciality)
+                                                             : TEconomyDk::FindArticlesByText(text, head.inconvenienceCode, head.speciality);
     if (found.empty()) {
         MessageDlgDefault(tr("No such ArticleCode or ArticleNr"), mtInformation, mbOK);
         return false;
     }
     if (found.size() > 1 || HasWildcard(text)) {
+        // Enter takes the first one, so a text that was typed whole goes before those that only begin so.
+        std::ranges::stable_partition(found, [&](const DkPatientArticle &line) { return !text.compare(line.articleText + '%', Qt::CaseInsensitive); });
         sgArticles->Afterwards([this, found] { OfferChoice(found); });
         return false;
     }

@@ -144,6 +144,10 @@ private slots:
         desk.Key(1, L::clNo, Qt::Key_Delete);
         QCOMPARE(desk.Card(), "Registered");
         QCOMPARE(desk.LineCount(), 1);
+
+        desk.clinic.Run("UPDATE EDkArticleCode SET ArticleText = 'Telefon', ArticleTextFold = 'telefon' WHERE ArticleNr = 4001");
+        choose(L::clText, "telefon", 2);                        // "Telefonkonsultation" has the lower number
+        QCOMPARE(desk.Grid().GetRow(1)->GetText(L::clText), "Telefon");
     }
 
     void articlesStandOnTheDayOfTheirBill()
