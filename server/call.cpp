@@ -258,7 +258,7 @@ Recordset Alphabetical(const Recordset &rows, FieldKey field, const QStringList 
     Recordset sorted(rows.Fields());
     for (const auto &[key, row] : order) {
         QVariantList values = ValuesOfRow(rows, row);
-        if (namesakes[nameIn(row)].size() > 1)
+        if (const QString name = nameIn(row); !name.isEmpty() && namesakes[name].size() > 1)
             values[number] = values[number].toString().trimmed() + apartIn(row);
         sorted.AddRow(values);
     }

@@ -406,7 +406,7 @@ public:
     {
         Call call(store, ticket, miEconomyDk);
         return Alphabetical(store.Read("SELECT a.* FROM EDkAgreement a JOIN EDkAgreementUser u ON u.AgreementID = a.AgreementID WHERE u.UserID = ? "
-                                       "AND a.UnitID = ? ORDER BY a.AgreementID", {call.User(user), call.unit}), "ShortName");
+                                       "AND a.UnitID = ? ORDER BY a.AgreementID", {call.User(user), call.unit}), "ShortName", {"AgreementNr"});
     }
     Recordset GetAgreementUsers(const Ticket &ticket, int agreement) override
     {

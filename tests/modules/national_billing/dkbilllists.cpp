@@ -127,6 +127,12 @@ private slots:
         const auto *const agreements = desk.Bills()->findChild<QComboBox *>("cbxAgreement");
         QCOMPARE(agreements->itemText(0) + '|' + agreements->itemText(1), "Region Sjælland|Region Syddanmark");
         QCOMPARE(TEconomyDk::GetAgreement(1).CutName(), "Region S...");
+        for (const auto &[name, shown] : {std::pair("Region Nord", "Region Nord, 058001|Region Nord, 058002"),
+                                          {"", "Overenskomst med Region Nord|Private patienter"}}) {
+            desk.clinic.Run("UPDATE EDkAgreement SET ShortName = ?", {name});
+            const std::vector<DkAgreement> alike = TEconomyDk::GetUserAgreements(FrameData()->user.userID);
+            QCOMPARE(alike.at(0).DisplayName() + '|' + alike.at(1).DisplayName(), shown);
+        }
     }
 
     void buttonsFollowTheChosenBills()
