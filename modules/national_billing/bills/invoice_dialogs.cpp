@@ -264,7 +264,7 @@ bool TfrmEconomyDkBatchInvoicing::Create()
     QStringList leftOut;                // nobody could add an article to what has been invoiced
     for (const DkBill &bill : FromRows<DkBill>(TEconomyDk::GetBillList(agreement->id, {}, from, to, bsToBeCompleted)))
         if (bill.toBeInvoiced && bill.billDate >= from && bill.billDate < to.AddDays(1))
-            leftOut << ShownText(bill.billDate.ToQDate()) + ' ' + bill.name;
+            leftOut << ShownText(bill.billDate.ToQDate()) + ' ' + bill.DisplayCodeID() + ' ' + bill.name;
     if (!leftOut.isEmpty())
         MessageDlgDefault(tr("These bills are still to be completed, so they are not invoiced:\r\n%1").arg(leftOut.join("\r\n")), mtInformation, mbOK);
     const WaitCursor wait;

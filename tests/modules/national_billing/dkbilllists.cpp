@@ -398,7 +398,7 @@ private slots:
             Type(dialog, "edtTo", June(12));
             Trigger(dialog, "btnOK");
         });
-        QCOMPARE(answers.texts, QStringList("These bills are still to be completed, so they are not invoiced:\r\n2024-06-12 Holm, Per"));
+        QCOMPARE(answers.texts, QStringList("These bills are still to be completed, so they are not invoiced:\r\n2024-06-12 20130512-T011 Holm, Per"));
         QCOMPARE(desk.clinic.Value("SELECT GROUP_CONCAT(EDkBillID) FROM EDkInvoiceBill WHERE EDkInvoiceID >= 10000").toString(), "3");
     }
 
