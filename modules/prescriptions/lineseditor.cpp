@@ -48,10 +48,15 @@ LinesEditor::LinesEditor(QWidget *parent, const QString &caption, const QString 
 
 void LinesEditor::SetPanel(QLayout *panel)
 {
-    constexpr int leastWidth = 220;
-    auto *const pnlDrugs = new QWidget, *const pnlBack = new QWidget;
+    struct Panel : QWidget {
+        QSize sizeHint() const override { return minimumSizeHint().expandedTo({leastWidth, 0}); }
+        int leastWidth = 220;
+    };
+    auto *const pnlDrugs = new Panel;
+    auto *const pnlBack = new QWidget;
     pnlDrugs->setLayout(panel);
-    pnlDrugs->setFixedWidth(std::max(leastWidth, pnlDrugs->minimumSizeHint().width()));
+    pnlDrugs->leastWidth = pnlDrugs->sizeHint().width();
+    pnlDrugs->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
     auto *const halves = new QHBoxLayout(pnlBack);
     halves->setContentsMargins(0, 0, 0, 0);
     halves->setSpacing(0);

@@ -67,6 +67,9 @@ TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
             ModuleSettings(miPresc).WriteBool("SaveSend", ticked);
     });
     on(ComboAddress, &QComboBox::currentIndexChanged, this, [this] {
+        // Of two pharmacies with one name only the address behind it tells which one gets the prescription.
+        constexpr int most = 400;           // the drug beside it needs the rest
+        ComboAddress->setMinimumWidth(std::min(most, ComboAddress->fontMetrics().horizontalAdvance(ComboAddress->currentText()) + 32));
         ShowSummary();
         if (!IsNew())
             DataChanged();

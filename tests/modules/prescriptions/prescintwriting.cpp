@@ -388,6 +388,20 @@ private slots:
         QCOMPARE(ErrorOf([&] { change->Save(); }), erModifyNotLastVersion);
     }
 
+    // The last one is proposed, and of two with one name only the address tells which it is.
+    void thePharmacyIsReadWhole()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Address SET Name = 'Apoteket Hjorten', NameFold = 'apoteket hjorten', City = 'Norra Sundby' WHERE Name = 'Apoteket Norr'");
+        desk.clinic.Run("UPDATE Address SET Name = 'Apoteket Hjorten', NameFold = 'apoteket hjorten' WHERE Name = 'Apoteket Söder'");
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        auto *const pharmacy = editor->findChild<QComboBox *>("ComboAddress");
+        for (int chosen = 0; chosen < pharmacy->count(); ++chosen) {
+            pharmacy->setCurrentIndex(chosen);
+            QTRY_VERIFY2(PaintedTexts(*pharmacy).end < pharmacy->visibleRegion().boundingRect().right() - 20, qPrintable(pharmacy->currentText()));
+        }
+    }
+
     void printingAndSending()
     {
         Desk desk([](TZVPrescSettings &settings) { settings.lastPrinter = "Label printer"; });
