@@ -129,11 +129,14 @@ bool MayBeSent(const Recordset &head, bool specialForm)
         MessageDlgDefault(Texts::tr("The prescription has been deleted."), mtError, mbOK);
         return false;
     }
-    const QString faults = CheckSending({head.Get<PatientID>("PatientID"), head.Get<UnitID>("UnitID"), head.Get<UserDataID>("OwnedBy"),
-                                         head.Get<AddressID>("AddressID"), head.Int("Fee"), specialForm});
-    if (!faults.isEmpty())
-        MessageDlgDefault(faults, mtError, mbOK);
-    return faults.isEmpty();
+    Faults faults{Texts::tr("Field %s missing or exceeds maximum length(%d).")};
+    // The message would end there, also within a dose.
+    faults.Field(Texts::tr("Information"), head.Text(head.HasField(u"PrescribersComment") ? "PrescribersComment" : "Comment"), 35, false);
+    faults.text += CheckSending({head.Get<PatientID>("PatientID"), head.Get<UnitID>("UnitID"), head.Get<UserDataID>("OwnedBy"),
+                                 head.Get<AddressID>("AddressID"), head.Int("Fee"), specialForm});
+    if (!faults.text.isEmpty())
+        MessageDlgDefault(faults.text, mtError, mbOK);
+    return faults.text.isEmpty();
 }
 
 bool ConfirmPassword(QWidget *owner, const Recordset &sendSettings)

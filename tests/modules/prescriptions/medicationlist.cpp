@@ -698,10 +698,11 @@ private slots:
     {
         CaseBooks desk({}, "siv");
         TZVdaModule *const module = desk.Show(516).GetParty()->FindModule(miPrescription);
-        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 7");
+        desk.clinic.Run("UPDATE PrescSVForm SET AddressID = 7, PrescribersComment = 'Vid smärta, dock högst per dygn 1000 mg'");
         Answers answers;
         QVERIFY(!module->ProcessDataRow(DataRowID(1104)));
-        QCOMPARE(answers.texts, QStringList("Setting for prescriber type missing.\r\n"));       // Anna's settings count
+        QCOMPARE(answers.texts, QStringList("Field Information missing or exceeds maximum length(35).\r\n"      // the pharmacy would read 100
+                                            "Setting for prescriber type missing.\r\n"));                       // Anna's settings count
         QVERIFY(SendPrescriptionMessage(DataRowID(1104)) && LastMessage(desk.clinic).isEmpty());
         QVERIFY(!MaySendFor(UserDataID(100012)) && MaySendFor(UserDataID(100015)));        // no reminder says that Anna has prescribed it
         QCOMPARE(desk.clinic.Value("SELECT Description FROM ToSend WHERE DataRowID = 1104").toString(), "Prescription form");
