@@ -370,6 +370,14 @@ public:
             QProxyStyle::drawControl(element, &button, painter, widget);
             return;
         }
+        case CE_ComboBoxLabel: {
+            QStyleOptionComboBox choice(*static_cast<const QStyleOptionComboBox *>(option));
+            const int icon = choice.currentIcon.isNull() ? 0 : choice.iconSize.width() + 4;
+            choice.currentText = CutText(choice.currentText, painter->fontMetrics(),
+                                         subControlRect(CC_ComboBox, &choice, SC_ComboBoxEditField, widget).width() - 2 - icon);
+            QProxyStyle::drawControl(element, &choice, painter, widget);
+            return;
+        }
         case CE_ToolButtonLabel: {
             const auto *button = static_cast<const QStyleOptionToolButton *>(option);
             if (button->toolButtonStyle != Qt::ToolButtonTextBesideIcon || button->icon.isNull())

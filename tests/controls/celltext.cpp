@@ -150,17 +150,22 @@ private slots:
         }
     }
 
-    // It says when the version that is read was written.
-    void aDropDownLabelCutsNoDate()
+    // It says when the version that is read was written, or which dose is chosen.
+    void aDropDownCutsNoNumber()
     {
         const QString text = "1  2026-12-30 09:30  AB";
         TZVDropFormLabel label;
         label.setText(text);
-        for (int width = 60; width < 200; width += 3) {
-            label.resize(width, 20);
-            for (const QString &word : PaintedTexts(label).texts.join(' ').split(' ', Qt::SkipEmptyParts))
-                QVERIFY2(text.split(' ').contains(word) || !word.contains(QRegularExpression("\\d")), qPrintable(word));
-        }
+        QComboBox choice;
+        choice.addItem(text);
+        for (QWidget *const each : std::initializer_list<QWidget *>{&label, &choice})
+            for (int width = 60; width < 200; width += 3) {
+                each->resize(width, 24);
+                const PaintedTexts painted(*each);
+                QVERIFY2(painted.end <= width, qPrintable(painted.texts.join('|')));
+                for (const QString &word : painted.texts.join(' ').split(' ', Qt::SkipEmptyParts))
+                    QVERIFY2(text.split(' ').contains(word) || !word.contains(QRegularExpression("\\d")), qPrintable(word));
+            }
     }
 
     // Half of what was moved would be old.
