@@ -139,23 +139,17 @@ Recordset Period::Keywords(const SqlValue &groups) const
     std::map<std::pair<int, int>, QHash<QString, QSet<QString>>> ofNote;
     for (rows.First(); !rows.Eof(); rows.Next())
         ofNote[{rows.Int("RowID"), rows.Int("DataRowID")}][rows.Text("Above")] << said();
-    QSet<int> byName, byText;
-    for (const auto &[key, names] : ofNote) {
+    QSet<int> byName;
+    for (const auto &[key, names] : ofNote)
         if (names.size() > 1)
             byName << key.first;
-        if (std::ranges::any_of(names, [](const QSet<QString> &texts) { return texts.size() > 1; }))
-            byText << key.first;
-    }
 
     for (rows.First(); !rows.Eof(); rows.Next()) {
         const QString value = rows.Text("TermValue").trimmed(), text = rows.Text("Text").replace("<sup>", "^").remove(marks).trimmed();
         const bool isRemark = !rows.Text("InputType").isEmpty() && rows.Text("Text").startsWith("\r\n");
         const int row = rows.Int("RowID");
-        bool isNumber = false;
-        QString(value.isEmpty() ? text : value).replace(',', '.').toDouble(&isNumber);
-        // "Tired" above a temperature must not take it out of the curve because one other note has two.
-        const bool saysMore = isNumber ? ofNote[{row, rows.Int("DataRowID")}][rows.Text("Above")].size() > 1 : byText.contains(row);
-        const QString above = (byName.contains(row) ? rows.Text("Above") + ' ' : QString()) + (saysMore ? said() : QString());
+        const bool isTwice = ofNote[{row, rows.Int("DataRowID")}][rows.Text("Above")].size() > 1;
+        const QString above = (byName.contains(row) ? rows.Text("Above") + ' ' : QString()) + (isTwice ? said() : QString());
         if (!value.isEmpty() || (!text.isEmpty() && !isRemark))
             AddValue(values, rows, rows.Text("TermName"), tsKeyword, value.isEmpty() ? text : value, {}, !value.isEmpty() && !text.isEmpty(),
                      above.trimmed().left(100));
