@@ -1,4 +1,5 @@
 #include "frames/minis.h"
+#include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "controls/richtext/richview.h"
 #include "controls/style.h"
@@ -182,8 +183,8 @@ void GridMini::CoverHalfTexts()
     const QFontMetrics metrics = more_->fontMetrics();
     const int room = width - 2 * TZVMiniStringGrid::pad - metrics.horizontalAdvance(' ' + tr("more..."));
     if (!words.isEmpty())                       // they leave room for the names of the others
-        kinds.prepend(metrics.elidedText(words, Qt::ElideRight, std::max(room / 2, room - metrics.horizontalAdvance(", " + kinds.join(", ")))));
-    const QString told = metrics.elidedText(kinds.join(", "), Qt::ElideRight, room);
+        kinds.prepend(CutText(words, metrics, std::max(room / 2, room - metrics.horizontalAdvance(", " + kinds.join(", ")))));
+    const QString told = CutText(kinds.join(", "), metrics, room);
     more_->setText((told.isEmpty() ? told : QString("<font color='%1'>%2</font> ").arg(Look().text.name(), told.toHtmlEscaped())) + tr("more..."));
     more_->setGeometry(0, seen, width, height() - seen);
 }

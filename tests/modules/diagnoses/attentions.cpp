@@ -89,6 +89,20 @@ private slots:
         }
     }
 
+    void noDoseIsCutInASmallWindow()
+    {
+        CaseBooks desk;
+        desk.Show(513);
+        desk.clinic.Add(90, {{"Category", "A"}, {"Text", "Tål högst 1000 mg: " + QString("utslag och andnöd ").repeated(9)}}, 513);
+        const std::unique_ptr<QWidget> mini(desk.active->FindModule(miAttention)->CreateModuleFrame(nullptr, TZVOpenModuleCommand(QString("miAttention;mcMini;"))));
+        for (int width = 120; width < 260; width += 4) {
+            mini->resize(width, 18);
+            static_cast<TZVMiniFrame &>(*mini).LoadData();
+            for (const QLabel *const label : mini->findChildren<QLabel *>())
+                QVERIFY2(!label->text().contains(QRegularExpression("högst 10{0,2}…")), qPrintable(label->text()));
+        }
+    }
+
     void aKindOutOfSightIsNamed()
     {
         CaseBooks desk;
