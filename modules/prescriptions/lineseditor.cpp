@@ -247,7 +247,7 @@ template<class Editor> void WithForm<Editor>::ProposeInfo(const QString &informa
 
 template<class Editor> void WithForm<Editor>::ShowPharmacy(AddressID pharmacy)
 {
-    lblPharmacy->setText(pharmacy ? TZVAddressFormList(this).GetAddressField(pharmacy, "Name") : QString());
+    lblPharmacy->setText(pharmacy ? TZVAddressFormList(this).GetAddressField(pharmacy, "Called") : QString());
     lblPharmacy->setToolTip(lblPharmacy->text().toHtmlEscaped());
 }
 

@@ -22,7 +22,10 @@ public:
     using ReadingServer::ReadingServer;
 
     Recordset GetAddresses(const Ticket &ticket) override { return Rows(ticket, "SELECT a.* FROM Address a WHERE a.AddressID = 0"); }
-    Recordset GetAddress(const Ticket &ticket, AddressID address) override { return Rows(ticket, "SELECT a.* FROM Address a WHERE a.AddressID = ?", {address}); }
+    Recordset GetAddress(const Ticket &ticket, AddressID address) override
+    {
+        return Rows(ticket, "SELECT a.*, " + fields::calledAddress + " AS Called:text FROM Address a WHERE a.AddressID = ?", {address});
+    }
     Recordset GetAddressByEID(const Ticket &ticket, const QString &eid) override { return Rows(ticket, "SELECT a.* FROM Address a WHERE a.EID = ? AND a.EID <> ''", {eid}); }
 
     AddressID SaveAddress(const Ticket &ticket, const Recordset &address) override

@@ -124,7 +124,7 @@ void TfrmPrescEdit::ShowHead()
 {
     const auto address = stored_.Get<AddressID>("AddressID");
     if (address && ComboAddress->findData(address.value) < 0)                   // it takes no prescriptions any more
-        ComboAddress->addItem(Ask(&IAddress::GetAddress, address).Text("Name"), address.value);
+        ComboAddress->addItem(Ask(&IAddress::GetAddress, address).Text("Called"), address.value);
     ComboAddress->setCurrentIndex(ComboAddress->findData(address.value));
 }
 

@@ -175,6 +175,14 @@ private slots:
         QCOMPARE(desk.Count("PrescDkSet"), 1);
     }
 
+    void theFormTellsWhichOfTwoPharmaciesOfOneNameItGoesTo()
+    {
+        Laege desk;
+        desk.clinic.Run("UPDATE Address SET Name = 'Apoteket Norr', NameFold = 'apoteket norr' WHERE AddressID = 8");
+        desk.clinic.Run("INSERT INTO PrescDkPatient (PatientID, AddressID) VALUES (4712, 8)");
+        QCOMPARE(desk.New("e-Prescription")->findChild<QLabel *>("lblPharmacy")->text(), "Apoteket Norr, Södra torget 9, Söderby");
+    }
+
     void aFormGoesToThePharmacy()
     {
         Laege desk;
