@@ -456,6 +456,7 @@ TZVPrescTemplateInt TZVPrescDrug::FillTemplate() const
     TZVPrescTemplateInt made = template_.value_or(TZVPrescTemplateInt{.name = QStringList{drug.name, drug.strength, drug.form}.join(' ').trimmed()});
     static_cast<PrescDrugText &>(made) = drug;
     made.drugName = drug.name;
+    made.packageID = drug.packageID;
     made.iteration = std::max(1, drug.iteration);
     made.treatmentPeriod = period_->Days();
     return made;

@@ -7,7 +7,7 @@
 struct TZVPrescTemplateInt : PrescDrugText {
     int itemID = 0, parentItemID = 0;
     bool isCommon = false;
-    QString name, drugName, description;
+    QString name, drugName, description, packageID;
     int treatmentPeriod = 0;            // days
 
     static std::optional<TZVPrescTemplateInt> Load(int itemID) { return ReadTemplate<TZVPrescTemplateInt>(Ask(&IPresc::GetTemplateItem, itemID)); }
@@ -19,7 +19,7 @@ struct TZVPrescTemplateInt : PrescDrugText {
     {
         using R = TZVPrescTemplateInt;
         return std::tuple_cat(PrescDrugText::Fields(), std::tuple{Field{"DrugName", &R::drugName}, Field{"Description", &R::description},
-                                                                  Field{"TreatmentPeriod", &R::treatmentPeriod}});
+                                                                  Field{"TreatmentPeriod", &R::treatmentPeriod}, Field{"PackageID", &R::packageID}});
     }
 };
 

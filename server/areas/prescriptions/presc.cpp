@@ -20,7 +20,7 @@ constexpr Table tables[] = {
      {Key(Int("ItemID")), Ref(Int("ListID"), "PrescTemplateList"), OrNull(Int("ParentItemID")), Bool("Folder"), Text("Name", 150),
       Text("DrugName", 50), Text("Strength", 52), Text("Form", 80), Text("ShortForm", 20), Text("ATC", 23), Memo("Dosage"),
       Text("ShortDosage", 20), Bool("WhenNecessary"), Bool("Substitute"), Text("Package", 50), Int("PackageNum"), Int("Iteration"),
-      Int("TreatmentPeriod"), Int("Reimbursment"), registerColumn, Memo("Description")},
+      Int("TreatmentPeriod"), Int("Reimbursment"), registerColumn, Text("PackageID", 20), Memo("Description")},
      {"ListID"}},
 };
 constexpr TemplateTables templates{"PrescTemplateList", "PrescTemplateItem", true};
@@ -73,7 +73,7 @@ public:
                                   int drugRegister) override
     {
         return Articles(ticket, "i.PrescRegID = ? AND i.NameFold = ? AND COALESCE(i.Strength, '') = ? AND COALESCE(f.Form, '') = ?",
-                        {drugRegister, Store::Fold(name), strength, shortForm}, "i.PrescItemID, i.Package");
+                        {drugRegister, Store::Fold(name), strength, shortForm}, "i.PrescItemID, i.Package, i.PackageID");
     }
     Recordset GetPrescRegisters(const Ticket &ticket) override
     {

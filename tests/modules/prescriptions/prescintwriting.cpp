@@ -1646,6 +1646,7 @@ private slots:
             Trigger(dialog, "btnClose");
         });
         emit LineInFront(*editor).findChild<QLabel *>("lblAddDrugTemplate")->linkActivated({});
+        desk.clinic.Run("UPDATE PrescRegItem SET Package = '100 tabletter' WHERE PackageID = 'P2003'");        // another maker's, and first in the register
         QVERIFY(ChooseTemplate(*editor, "Mina", "Värk"));
         Number(LineInFront(*editor), "SpinEditPeriod").setValue(2);
         QVERIFY(Type(LineInFront(*editor), "cmbPeriod", "Months"));
