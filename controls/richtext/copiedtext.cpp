@@ -185,4 +185,9 @@ void AllowTyping(QComboBox *choice)
     choice->setLineEdit(new PlainLine(choice));
     choice->setInsertPolicy(QComboBox::NoInsert);
     choice->setCompleter(nullptr);
+    // Qt shows the end of a long text, and left or right stands before it.
+    QObject::connect(choice->lineEdit(), &QLineEdit::textChanged, choice, [edit = choice->lineEdit()](const QString &text) {
+        if (!edit->hasFocus() && edit->fontMetrics().horizontalAdvance(text) > edit->width())
+            edit->setCursorPosition(0);
+    });
 }

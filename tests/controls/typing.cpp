@@ -1,5 +1,7 @@
 #include "controls/autocorrection.h"
 #include "controls/fields/typedfield.h"
+#include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 #include "controls/uihelpers.h"
 #include "tests/support/clinic/opencasebook.h"
 #include "tests/support/run/answers.h"
@@ -15,6 +17,18 @@ private:
     QUrl mail_;
 
 private slots:
+    void aLongChoiceIsReadFromItsBeginning()
+    {
+        QWidget form;
+        auto *const choice = ui::MakeField<QComboBox>("cmbLocation");
+        AllowTyping(choice);
+        form.setLayout(ui::column(new QPlainTextEdit, choice));
+        form.setFixedWidth(130);
+        form.show();
+        choice->setEditText("Vänster överarm, yttre sidan");
+        QCOMPARE(choice->lineEdit()->cursorPosition(), 0);
+    }
+
     void shortWords_data()
     {
         QTest::addColumn<QString>("before");        // "|" is the caret
