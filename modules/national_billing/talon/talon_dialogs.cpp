@@ -93,12 +93,13 @@ void TFormSelectManipulations::Filter()
     for (const TZVTreeListRow *const row : lvManipulations->GetCheckedRows())
         ticked << row->GetText(0);
     lvManipulations->Clear();
-    for (qsizetype i = 0; i < codes.size(); ++i)
-        if (codes[i].startsWith(EditCode->text()) || ticked.contains(codes[i])) {
-            TZVTreeListRow *const row = lvManipulations->AddRow(0, false, codes[i]);
-            row->GetCell(1)->SetText(names[i]);
-            row->SetChecked(ticked.contains(codes[i]));
-        }
+    for (const bool isSought : {true, false})               // Tab leads to the first row, and a blank would untick it
+        for (qsizetype i = 0; i < codes.size(); ++i)
+            if (codes[i].startsWith(EditCode->text()) == isSought && (isSought || ticked.contains(codes[i]))) {
+                TZVTreeListRow *const row = lvManipulations->AddRow(0, false, codes[i]);
+                row->GetCell(1)->SetText(names[i]);
+                row->SetChecked(ticked.contains(codes[i]));
+            }
     count_->setText(tr("Selectable manipulations: %d").replace("%d", QString::number(lvManipulations->GetRowCount())));
 }
 

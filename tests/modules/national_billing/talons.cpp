@@ -151,13 +151,15 @@ private slots:
         QCOMPARE(refusal(), "Only one Main Diagnois allowed");
         ListIn(*editor, "cxTLDia").GetRow(1)->SetTicked(0, false);
         for (int twice = 0; twice < 2; ++twice) {
-            AnswerDialog([](QWidget &dialog) {
+            QString first;
+            AnswerDialog([&](QWidget &dialog) {
                 Type(dialog, "EditCode", "0600");
                 ListIn(dialog, "lvManipulations").GetRow(1)->SetChecked(true);
-                Type(dialog, "EditCode", "01");
+                Type(dialog, "EditCode", "07");
+                first = ListIn(dialog, "lvManipulations").GetRow(0)->GetText(0);
                 Trigger(dialog, "btnOK");
             });
-            QVERIFY(Trigger(*editor, "ButtonAddManiList"));
+            QVERIFY(Trigger(*editor, "ButtonAddManiList") && first.startsWith("07"));
         }
         QVERIFY(Type(*editor, "DateTalonStart", "2024-03-01") && Type(*editor, "DateTalonEnd", "2024-03-03") && Type(*editor, "cxSpinContactType1", "3"));
         QCOMPARE(refusal(), "Too many contacts. Only one per day allowed");
