@@ -318,7 +318,8 @@ void TZVplannerData::NewWaitingItem(const QString &extra)
 
 void TZVplannerData::OpenPatientJournal(const QString &id, int version)
 {
-    OpenJournalOfPatient(GetAppointmentPatientID(id, version));
+    const PatientID patient = GetAppointmentPatientID(id, version);
+    patient ? OpenJournalOfPatient(patient) : ExecuteCommand(AppointmentViewText(id));          // which opens each of several
 }
 
 void TZVplannerData::OpenJournalOfPatient(PatientID patient)

@@ -99,7 +99,7 @@ Recordset GetSerialAppointments(const QString &serial)
 PatientID GetAppointmentPatientID(const QString &id, int version)
 {
     const Recordset patients = GetAppointment(id, version).patients;
-    return patients.IsEmpty() ? PatientID(-1) : patients.Get<PatientID>("PatientID");
+    return patients.RecordCount() == 1 ? patients.Get<PatientID>("PatientID") : PatientID(-1);
 }
 
 PlannerRows NewAppointment() { return Rows(Ask(&ITmClient::BlankItem)); }

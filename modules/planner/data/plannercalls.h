@@ -18,7 +18,7 @@ struct PlannerRows {            // of an appointment or of a waiting place
 PlannerRows GetAppointment(const QString &id, int version = -1);
 Recordset GetLinkedAppointments(const QString &link);
 Recordset GetSerialAppointments(const QString &serial);
-PatientID GetAppointmentPatientID(const QString &id, int version = -1);       // -1 without one
+PatientID GetAppointmentPatientID(const QString &id, int version = -1);       // -1 without one, and of several: the first of twins would pass for the other
 
 PlannerRows NewAppointment();
 

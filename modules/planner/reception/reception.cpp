@@ -353,7 +353,8 @@ void TfrmplannerReception::OpenPatient(const ReceptionRow &row)
 {
     if (TZVplannerData::GetPlannerSettings().patArrivedOnOpenCaseBook && GetSelectedAppointment().expected)
         ToggleArrived({row});
-    OpenCaseBook(GetAppointmentPatientID(row.id, row.version));
+    const PatientID patient = GetAppointmentPatientID(row.id, row.version);
+    patient ? OpenCaseBook(patient) : ExecuteCommand(row.ViewCommand());
 }
 
 void TfrmplannerReception::RunMacro(const ReceptionRow &row)

@@ -510,6 +510,19 @@ private slots:
         QVERIFY(!reception->TreeList->GetFocusedRow() && !reception->TreeList->GetCheckedCount());
     }
 
+    void ofTwinsTheUserChoosesWhoseCasebookOpens()
+    {
+        Desk desk;
+        desk.clinic.Run("INSERT INTO TmItemPatient (TmItemID, TmItemVersion, PatientID) SELECT TmItemID, TmItemVersion, ? FROM TmItemPatient WHERE TmItemID = ?",
+                        {maria, karls});
+        auto *const reception = Reception(desk, 27);
+        reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "2 Patients"));
+        QString opened;
+        reception->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
+        QVERIFY(Trigger(*reception, "btnOpenCaseBook"));
+        QVERIFY2(opened.startsWith("miPlanner;mcView;"), qPrintable(opened));           // which names them
+    }
+
     void choicesNarrowTheDayAndAreKept()
     {
         Desk desk;
