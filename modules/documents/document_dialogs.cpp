@@ -61,7 +61,8 @@ void TZVDocLinc::LoadLinked()
     lbxLincDoc->clear();
     for (Recordset linked = Ask(&IDocument::GetLinkedDocuments, parent_); !linked.Eof(); linked.Next()) {
         const auto id = linked.Get<DataRowID>("DataRowID");
-        (new QListWidgetItem(Ask(&IDocument::GetDocumentInfo, id)[0].Text("DocName"), lbxLincDoc))->setData(Qt::UserRole, id.value);
+        const Recordset document = Ask(&IDocument::GetDocumentInfo, id)[0];
+        (new QListWidgetItem(document.Text("DataDate") + ' ' + document.Text("DocName"), lbxLincDoc))->setData(Qt::UserRole, id.value);
     }
     lbxLincDoc->setCurrentRow(0);
     btnRemove->setEnabled(lbxLincDoc->count());

@@ -220,8 +220,13 @@ private slots:
         QCOMPARE(answers.texts, QStringList({"You cannot link the document to itself!", "This document is the parentdocument to other documents!",
                                              "This document is already attached to another parentdocument. Do you want to continue?"}));
         QVERIFY(desk.Texts().join('|').contains("|   Svar om EKG|Akutbrev|Remisser|Remiss|   Bilder|"));
-        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnRemove"), Trigger(dialog, "btnClose"); });
+        QString linked;         // with its day, as two answers can have one name
+        AnswerDialog([&](QWidget &dialog) {
+            linked = dialog.findChild<QListWidget *>("lbxLincDoc")->currentItem()->text();
+            Trigger(dialog, "btnRemove"), Trigger(dialog, "btnClose");
+        });
         QVERIFY(Trigger(*desk.list, "btnLincDoc"));
+        QCOMPARE(linked, "2024-05-06 Bilder");
         QVERIFY(desk.Texts().contains("Bilder"));
     }
 
