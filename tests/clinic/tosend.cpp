@@ -138,6 +138,9 @@ private slots:
             QCOMPARE(columns.sectionSize(6), width);            // or the day is cut off
             QCOMPARE(list.TreeList->GetRow(1)->GetText(6),
                      QString(hasOther ? "Warprov 2,5 mg Tablett: %1. " : "").replace("%1", QString::number(form.value)) + "Already prescribed: Dolprov 500 mg Tablett (2024-05-06, on paper)");
+            list.TreeList->SetSelectedRow(1);
+            const QTreeView &rows = *list.TreeList->SubTreeList;
+            QVERIFY(rows.visualRect(rows.currentIndex()).height() >= 2 * rows.fontMetrics().height() || !hasOther);         // its end is read, too
         }
     }
 

@@ -22,7 +22,8 @@ TfrmCommunicationToSend::TfrmCommunicationToSend(QWidget *parent)
     AddOpenTool();
     AddSettingsTool();
     KeepOrder(&TZVCommunicationSettings::outBoxSortDateIndex, order_);
-    TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true).SetSingleLine(true);
+    TreeList->AddColumn(tr("Description"), 100).SetAutoWidth(true);
+    TreeList->SubTreeList->setUniformRowHeights(false);         // what the patient can fetch already stands at the end
     ShowSlidePanel(column(
         SortOrder(),
         group(tr("Selection"), above(tr("Casebook type:"), cmbJournalSelect), above(tr("Patient:"), cmbPatientSelect), above(tr("Created by:"), cmbCreatedBy)),
