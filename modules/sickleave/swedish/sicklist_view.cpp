@@ -6,6 +6,7 @@
 #include "controls/style.h"
 #include "core/base/clinicforms.h"
 #include "core/base/library.h"
+#include "core/session/codenumber.h"
 #include "core/session/toolbuttons.h"
 #include "formats/xml/xmltransform.h"
 #include "frames/rowcommand.h"
@@ -163,7 +164,7 @@ QString TfrmSickListView::PrintedHtml() const
     const QString former = shown_.version < last ? line(tr("Version %1 of %2").arg(shown_.version).arg(last), {}) : QString();
     // The head of a table comes again on every page, and a whole certificate takes two.
     return InBody(CertificateHtml(certificate, compressed_),
-                  "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.GetBirthDateText() + ' ' + patient.name) + former
+                  "<table class=\"zrkheader\" width=\"100%\"><thead>" + line(tr("Patient:"), patient.name + ", " + IdentityText(patient)) + former
                       + line(tr("Vårdgivare:"), careGiver.name + ", " + careGiver.title)
                       + line(tr("Enhet:"), FrameData()->GetUnit(FrameData()->unitID).name)
                       // The care giver and the unit above are those who print it, perhaps years later.
