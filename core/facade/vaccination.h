@@ -15,9 +15,9 @@ public:
     virtual Recordset GetVaccines(const Ticket &ticket) = 0;
     virtual Recordset GetAdministrationTerms(const Ticket &ticket) = 0;                     // [term]
     virtual Recordset GetLocationTerms(const Ticket &ticket) = 0;                           // [term]
-    // The attentions with which the code of a vaccine is compared. Discontinued ones have a CancelDataRowID.
-    virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) = 0;       // ATCCode, CancelDataRowID, Category
-    virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                // ATCCode, CancelDataRowID
+    // With these the code of a vaccine is compared. Discontinued ones have a CancelDataRowID.
+    virtual Recordset GetAttentions(const Ticket &ticket, PatientID patient, CaseBookID caseBook, const QString &categories) = 0;       // as GetWarnings, Category
+    virtual Recordset GetWarnings(const Ticket &ticket, PatientID patient, CaseBookID caseBook) = 0;                // ATCCode, CancelDataRowID, Text, Comment
 };
 
 using CoVaccination = Remote<IVaccination>;

@@ -36,8 +36,6 @@ bool MayPrescribeFormer(const QString &drug, const std::optional<TakenDrug> &now
 bool IsInPharmacyList(const QString &list, AddressID address);
 
 bool IsFertileAgeWoman(const QString &sex, DateTime birthDate);
-// A group matches every code that begins with it, in either order; a blank code matches none.
-inline bool SameAtcPrefix(const QString &a, const QString &b) { return TextsStartAlike(a, b); }
 
 class TZVDropDownMonthCalendar;
 // A new dosage ends the former one at once. False: the user would rather not leave the days until its start without any.

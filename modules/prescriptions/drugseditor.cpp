@@ -3,12 +3,14 @@
 #include "controls/recordheader.h"
 #include "core/session/together.h"
 #include "frames/drugnews.h"
-#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/drugsearch.h"
 #include "modules/prescriptions/printdialog.h"
 
 DrugsEditor::DrugsEditor(QWidget *parent, const QString &caption, const QString &send, const QString &print)
-    : WarnsInBoth(parent, caption, send, print)
+    : WarnsInBoth(parent, caption, send, print),
+      cautions([this] { return Module().GetWarnings(GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()); },
+               [this] { return Module().GetAttentions(GetParty()->GetPatient().patientID, GetParty()->GetCaseBookID()); },
+               [this] { return IsFertileAgeWoman(GetParty()->GetPatient().sex, GetParty()->GetPatient().birthDate); })
 {
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
 }
@@ -97,7 +99,7 @@ void DrugsEditor::EditStored(const RecordRows &stored)
 void DrugsEditor::AddCopies()
 {
     const int before = int(lines_.size());
-    cautions->Forget();
+    cautions.Forget();
     TCopyPrescList &copies = Module().CopyList;
     guarded(this, [&] {
         for (const TPrescCopyRec &copy : TCopyPrescList(copies)) {
@@ -129,6 +131,8 @@ void DrugsEditor::AddLine(std::unique_ptr<DrugLine> made)
     if (made->Origin == loCopiedCurrent)
         made->KnowsUntil = Today();     // what was given today nobody renews: a colleague was faster
     made->Ready = true;
+    made->ShowCautions(cautions);
+    on(made.get(), &DrugLine::SummaryChanged, this, [this, line = made.get()] { line->ShowCautions(cautions); });
     on(made.get(), &DrugLine::OpenOverview, this, [this](TModuleID module) { ExecuteCommand(OpenFrameText(module, mcOverView)); });
     LinesEditorOf::AddLine(made.release());
 }
@@ -138,11 +142,11 @@ void DrugsEditor::Notify(int message, TModuleID sender, int value)
     EditFrameBase::Notify(message, sender, value);
     const bool isRow = message == amDataRowUpdated || message == amDataRowNew || message == amDataRowDeleted;
     const bool isCaution = isRow && (sender == miWarning || sender == miAttention);
-    if (!cautions || !(isCaution || message == amDataRowsChanged))          // the patient may have got another registration with its warnings and drugs
+    if (!isCaution && message != amDataRowsChanged)         // the patient may have got another registration with its warnings and drugs
         return;
-    cautions->Forget();
+    cautions.Forget();
     for (DrugLine *const line : lines_)
-        line->ShowCautions(*cautions);
+        line->ShowCautions(cautions);
     ShowSummary();                      // they are our own: the drug service may be slow, or down
     if (!isCaution)
         LinesChanged();

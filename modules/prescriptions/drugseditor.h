@@ -2,11 +2,11 @@
 #include "modules/prescriptions/formline.h"
 #include "modules/prescriptions/lineseditor.h"
 #include "modules/prescriptions/medicationmodule.h"
+#include "modules/record/cautions.h"
 #include "modules/record/privacy.h"
 #include "modules/record/warnsinboth.h"
 
 class DrugSearch;
-class PatientCautions;
 
 // Where drugs are prescribed, or a stored prescription is changed: what all countries have alike.
 class DrugsEditor : public WarnsInBoth<LinesEditorOf<MedicationModule, DrugLine>> {
@@ -26,7 +26,7 @@ protected:
     TMsgDlgType refusalKind = mtWarning;
 
     // Opening
-    virtual bool MakePages() = 0;                       // also sets cautions; false: the editor does not open
+    virtual bool MakePages() = 0;                       // false: the editor does not open
     void AddSearch(DrugSearch *search);                 // one of them
     virtual void Begin() = 0;                           // what stands beside the lines
     virtual void BeginNew() { ShowPage(searchPage); }
@@ -78,7 +78,7 @@ protected:
     bool IsTyped(const DrugLine &line) const { return !Told(line).IsTakenLike(line.Listed); }          // another drug or dosage than it was opened with
     void WriteRowHead(Recordset &row) const { WriteHead(*this, *frmNotatInfo1, IsSigning(), row); }
 
-    PatientCautions *cautions = nullptr;
+    PatientCautions cautions;
     Recordset blank_;                                   // entry
 
 private:

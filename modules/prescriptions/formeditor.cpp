@@ -1,6 +1,5 @@
 #include "modules/prescriptions/formeditor.h"
 #include "controls/lists/treelist.h"
-#include "modules/prescriptions/cautions.h"
 
 using namespace ui;
 
@@ -164,9 +163,7 @@ void FormEditor::SayDrugNotFound(const QString &name)
 void FormEditor::AddLine(std::unique_ptr<FormLine> made)
 {
     made->AfterLoad();
-    made->ShowCautions(*cautions);
     made->SetOutputType(Output());
-    on(made.get(), &FormLine::SummaryChanged, this, [this, line = made.get()] { line->ShowCautions(*cautions); });
     on(made.get(), &FormLine::ShowInteractions, this, [this] { ShowInteractions(true); });
     on(made.get(), &FormLine::ShowFass, this, &FormEditor::ShowFass);
     DrugsEditor::AddLine(std::move(made));
@@ -177,7 +174,7 @@ void FormEditor::AddNewLine(std::unique_ptr<FormLine> line)
 {
     // A drug that could not be checked against the others is not added: it would look as if nothing spoke against it.
     line->CheckInteractions();
-    cautions->Forget();
+    cautions.Forget();
     AddLine(std::move(line));
     DataChanged();
     FocusLine(lines_.size() - 1);

@@ -6,9 +6,9 @@
 #include "controls/style.h"
 #include "core/session/framedata.h"
 #include "frames/rowfilters.h"
-#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dialogs.h"
 #include "modules/prescriptions/dosagefields.h"
+#include "modules/record/cautions.h"
 #include <ranges>
 
 using namespace ui;
@@ -35,10 +35,10 @@ QToolButton *DrugLine::MarkButton(const char *name, const QIcon &icon, const QSt
     return button;
 }
 
-void DrugLine::MarkCautions(PatientCautions &cautions, const QStringList &atcCodes)
+void DrugLine::ShowCautions(PatientCautions &cautions)
 {
-    cautions.MarkWarnings(sbWarning, atcCodes);
-    sbAttention->setVisible(cautions.HasAttention(atcCodes));
+    cautions.MarkWarnings(sbWarning, AtcCodes());
+    sbAttention->setVisible(cautions.HasAttention(AtcCodes()));
 }
 
 bool DrugLine::Commit()
@@ -99,11 +99,6 @@ QLineEdit *FormLine::DrugField(const char *name, QString PrescDrug::*member, int
     Watch({edit});
     typed_ << std::pair(edit, member);
     return edit;
-}
-
-void FormLine::ShowCautions(PatientCautions &cautions)
-{
-    MarkCautions(cautions, drug.atcCode.split(','));
 }
 
 void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *form, QWidget *last)

@@ -40,7 +40,7 @@ public:
     virtual Amount GetLineCost() const { return {}; }
     virtual bool HasInteraction() const { return false; }
     bool HasWarning() const { return !sbWarning->isHidden() || !sbAttention->isHidden(); }
-    virtual void ShowCautions(PatientCautions &cautions) = 0;           // again when they have changed, or the drug has
+    virtual void ShowCautions(PatientCautions &cautions);              // again when they have changed, or the drug has
 
     virtual bool Commit();              // takes what is still being typed; false: it cannot, and has said so
     virtual bool Validate(TMsgDlgType kind) = 0;        // tells every fault, one after the other
@@ -53,7 +53,7 @@ signals:
 
 protected:
     static QToolButton *MarkButton(const char *name, const QIcon &icon, const QString &hint = {});     // hidden at first
-    void MarkCautions(PatientCautions &cautions, const QStringList &atcCodes);
+    virtual QStringList AtcCodes() const = 0;
 
     QToolButton *const sbWarning, *const sbAttention;
 };
@@ -71,7 +71,6 @@ public:
 
     virtual bool MayBePrescribed() const { return true; }              // on a new form; asks where something speaks against it
     virtual void AfterLoad() {}
-    void ShowCautions(PatientCautions &cautions) override;
     virtual void CheckInteractions() {}
     virtual QString NotCompared() const { return {}; }                  // the name of a drug without interactions that anybody could know
     void GoOnAsStored(DataRowID entry, const PrescEntry &told);          // when its form is stored and stays open
@@ -92,6 +91,7 @@ protected:
         QWidget *field;
     };
     using Faults = QList<Fault>;
+    QStringList AtcCodes() const override { return drug.atcCode.split(','); }
     virtual Faults FindFaults() const = 0;
     Faults PeriodFaults() const;
     virtual QWidget *StartTeller() const = 0;           // the dosage, where nothing else tells the pharmacy when the drug begins; or null

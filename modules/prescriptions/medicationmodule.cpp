@@ -5,8 +5,8 @@
 #include "core/base/clinicforms.h"
 #include "core/facade/errors.h"
 #include "frames/drugnews.h"
-#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/dialogs.h"
+#include "modules/record/cautions.h"
 #include "modules/record/printedrows.h"
 
 MedicationModule::MedicationModule(QObject *container, const ModuleInfo &module, const RecordModuleInfo &info, MakeFrame doseChangeFrame)
@@ -121,7 +121,7 @@ bool MedicationModule::MayLeaveUnopened(DataRowID id)
 {
     const RecordRows record = GetRow(id);
     const auto ofPatient = [&](auto read) { return [=, this] { return (this->*read)(record.Get<PatientID>("PatientID"), record.Get<CaseBookID>("JournalTypeID")); }; };
-    PatientCautions cautions(ofPatient(&MedicationModule::GetWarnings), ofPatient(&MedicationModule::GetAttentions), nullptr);
+    PatientCautions cautions(ofPatient(&MedicationModule::GetWarnings), ofPatient(&MedicationModule::GetAttentions));
     QStringList objections;
     if (cautions.IsPregnantSince(id))
         objections << tr("The patient is pregnant or breast-feeding. That has been recorded since the prescription was written.");

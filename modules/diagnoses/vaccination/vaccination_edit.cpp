@@ -7,7 +7,6 @@
 #include "controls/previewslide.h"
 #include "controls/richtext/copiedtext.h"
 #include "controls/richtext/richpreview.h"
-#include "core/base/textprefix.h"
 #include "core/base/msgdialogs.h"
 #include "core/facade/vaccination.h"
 #include "core/session/together.h"
@@ -15,15 +14,6 @@
 #include "shell/definedmacros.h"
 
 namespace {
-QStringList CurrentCodes(Recordset rows)
-{
-    QStringList codes;
-    for (; !rows.Eof(); rows.Next())
-        if (!rows.Int("CancelDataRowID"))
-            codes << rows.Text("ATCCode").trimmed();
-    return codes;
-}
-
 // Free text with proposals.
 QComboBox *MakeChoice(const char *name)
 {
@@ -54,7 +44,11 @@ QValidator::State DoseEdit::Read(QString &text, int &) const
     return mask.match(text).hasMatch() || text == textFromValue(maximum()) ? QValidator::Acceptable : QValidator::Invalid;
 }
 
-TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent) : WarnsInBoth(parent, tr("New vaccination"), tr("Edit vaccination")), concerns_(new TZVImageViewList)
+TfrmVaccinationEdit::TfrmVaccinationEdit(QWidget *parent)
+    : WarnsInBoth(parent, tr("New vaccination"), tr("Edit vaccination")),
+      cautions_([this] { return Module().OfPatient(&IVaccination::GetWarnings); },
+                [this] { return Module().OfPatient(&IVaccination::GetAttentions, QString('A')); }),
+      concerns_(new TZVImageViewList)
 {
     using namespace ui;
     using V = Vaccination;
@@ -167,7 +161,6 @@ void TfrmVaccinationEdit::SaveUserSettings(TRegItem *settings)
 void TfrmVaccinationEdit::FillChoices()
 {
     vaccines_ = FromRows<Vaccine>(Ask(&IVaccination::GetVaccines));
-    ReadConcerns();
     for (auto [choice, terms] : {std::pair(cmbAdmin, Ask(&IVaccination::GetAdministrationTerms)), {cmbLocation, Ask(&IVaccination::GetLocationTerms)}})
         for (; !terms.Eof(); terms.Next()) {
             terms_[terms.Get<TermID>("TermID")] = terms.Text("TermName");
@@ -177,19 +170,13 @@ void TfrmVaccinationEdit::FillChoices()
     edtBatch->addItems(LotNumbers());
 }
 
-void TfrmVaccinationEdit::ReadConcerns()
-{
-    warnings_ = CurrentCodes(Module().OfPatient(&IVaccination::GetWarnings));
-    attentions_ = CurrentCodes(Module().OfPatient(&IVaccination::GetAttentions, QString('A')));
-}
-
 // Who hears of an allergy while the vaccine is being chosen enters it, and comes back.
 void TfrmVaccinationEdit::Notify(int message, TModuleID sender, int value)
 {
     RecordEdit::Notify(message, sender, value);
     if (sender != miWarning && sender != miAttention && message != amDataRowsChanged)
         return;
-    ReadConcerns();
+    cautions_.Forget();
     ShowConcerns();
 }
 
@@ -252,11 +239,10 @@ void TfrmVaccinationEdit::ShowRecord()
 // A ticked vaccine is stored whichever is in focus, so it keeps its sign, which names it.
 void TfrmVaccinationEdit::ShowConcerns()
 {
-    for (const auto &[module, sign, caption, codes] : {std::tuple(miWarning, sbWarning, tr("Warning"), warnings_),
-                                                       {miAttention, sbAttention, tr("Attention"), attentions_}}) {
+    for (const auto &[module, sign, caption] : {std::tuple(miWarning, sbWarning, tr("Warning")), {miAttention, sbAttention, tr("Attention")}}) {
         QStringList names;
         const auto check = [&](const QString &name, const QString &atc) {
-            if (std::ranges::any_of(codes, [&](const QString &code) { return TextsStartAlike(code, atc.trimmed()); }))
+            if (module == miWarning ? !cautions_.WarningsAgainst({atc}).isEmpty() : cautions_.HasAttention({atc}))
                 names << name;
         };
         check(record.name, record.atc);

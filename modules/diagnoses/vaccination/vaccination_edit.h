@@ -1,6 +1,7 @@
 #pragma once
 #include "controls/fields/numberfield.h"
 #include "modules/diagnoses/vaccination/vaccination_data.h"
+#include "modules/record/cautions.h"
 #include "modules/record/recordedit.h"
 #include "modules/record/warnsinboth.h"
 
@@ -59,13 +60,12 @@ private:
     QWidget *MakeVaccines();
     QWidget *MakeInformation();
     Vaccine InRegister(const QString &name) const;
-    void ReadConcerns();
     void ShowConcerns();
     QStringList OnlyTyped() const;              // vaccines with a dose, lot or comment that are not ticked
 
     std::vector<Vaccine> vaccines_;
     QHash<TermID, QString> terms_;
-    QStringList warnings_, attentions_;         // the codes of those that are current
+    PatientCautions cautions_;
     QSet<QString> given_;                       // the vaccines that are ticked
     TZVImageViewList *const concerns_;          // shown when the patient has a warning or attention on the vaccine in focus or a ticked one
     QAction *sbWarning, *sbAttention;

@@ -30,12 +30,6 @@ bool TfrmPrescriptionDkEdit::MakePages()
     const DrugDatabase database = ConnectQvr();
     if (!database)
         return false;
-    cautions = &cautions_.emplace([this] { return Module().OfPatient(&IPrescDk::GetWarnings); },
-                                  [this] { return Module().OfPatient(&IPrescDk::GetAttentions); },
-                                  [this] {
-                                      const TZVPatient &patient = GetParty()->GetPatient();
-                                      return IsFertileAgeWoman(patient.sex, patient.birthDate);
-                                  });
     services_ = {database, new TZVPrescriptionDkInteraction(database, [this] { return DrugList(); })};
     pnlContainer->addWidget(services_.interaction);
     pnlContainer->addWidget(fass_ = new TZVPrescriptionDkFass(database));

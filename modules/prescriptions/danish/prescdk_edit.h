@@ -1,5 +1,4 @@
 #pragma once
-#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/danish/prescdk_data.h"
 #include "modules/prescriptions/danish/prescdk_lines.h"
 #include "modules/prescriptions/danish/prescdk_search.h"
@@ -41,7 +40,6 @@ private:
 
     TZVPrescriptionDkSearch *search_ = nullptr;
     TZVPrescriptionDkFass *fass_ = nullptr;
-    std::optional<PatientCautions> cautions_;
     DkLineServices services_{};
     QString pageDrug_;                                  // whose FASS text or interactions are shown
     DkDelivery delivery_;

@@ -4,10 +4,10 @@
 #include "controls/imagelists.h"
 #include "controls/lists/treelist.h"
 #include "core/session/framedata.h"
-#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/classmark.h"
 #include "modules/prescriptions/danish/prescdk_search.h"
 #include "modules/prescriptions/dosagefields.h"
+#include "modules/record/cautions.h"
 
 using namespace ui;
 

@@ -118,7 +118,7 @@ void TZVPrescDrug::Connect()
     });
     on(edtName, &QLineEdit::textChanged, this, &TZVPrescDrug::NameChanged);
     on(edtATCcode, &QLineEdit::textEdited, this, [this] { edtATCcode->setModified(true); });        // what its validator has put there
-    on(edtATCcode, &QLineEdit::textChanged, this, [this] { ShowCautions(*context_.cautions); });
+    on(edtATCcode, &QLineEdit::textChanged, this, &TZVPrescDrug::SummaryChanged);
     for (const QLineEdit *const edit : {edtName, edtStrength, edtPackage})
         on(edit, &QLineEdit::textChanged, this, [this] { PackageChanged(); });
     on(SpinEditPackageNum, &QSpinBox::valueChanged, this, [this] { PackageChanged(); });
@@ -227,19 +227,12 @@ void TZVPrescDrug::Show()
     ComboReimbursment->setEditText(QString::number(drug_.reimbursment));
     PackageChanged();
     FillDiagnoses();
-    ShowCautions(*context_.cautions);
 }
 
 // The limit is for what is typed: a count that stands there stays.
 void TZVPrescDrug::ApplySettings()
 {
     SpinIterations->setMaximum(std::max(context_.settings.maxIterations, SpinIterations->value()));
-}
-
-void TZVPrescDrug::ShowCautions(PatientCautions &cautions)
-{
-    MarkCautions(cautions, edtATCcode->text().split(','));
-    emit SummaryChanged();
 }
 
 // Form, package and period

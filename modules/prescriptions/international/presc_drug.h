@@ -1,6 +1,5 @@
 #pragma once
 #include "frames/framediagnosis.h"
-#include "modules/prescriptions/cautions.h"
 #include "modules/prescriptions/formline.h"
 #include "modules/prescriptions/international/presc_settings.h"
 #include "modules/prescriptions/international/presc_templates.h"
@@ -15,7 +14,6 @@ struct PrescLineContext {
     Recordset dosageCodes;
     std::vector<PreparationForm> forms;
     PatientDiagnoses diagnoses;
-    PatientCautions *cautions = nullptr;
 };
 
 // One drug line. It is loaded once, before anybody listens to it.
@@ -33,7 +31,6 @@ public:
     // When the context has changed
     void ApplySettings();
     void FillDiagnoses(bool proposes = true);
-    void ShowCautions(PatientCautions &cautions) override;
 
     QString DisplayName() const override { return (edtName->text() + ' ' + edtStrength->text() + ' ' + form_.singular).simplified(); }
     bool IsExternal() const { return CheckExternal->isChecked(); }
@@ -51,6 +48,7 @@ signals:
     void OnStoreTemplate(int itemID);   // -1: as a new one
 
 private:
+    QStringList AtcCodes() const override { return edtATCcode->text().split(','); }
     void Connect();
     bool HasName() const;
     void TakeArticle(const PrescArticle &article);

@@ -37,14 +37,12 @@ int FindItem(const PrescInt &former)
 
 TfrmPrescEdit::TfrmPrescEdit(QWidget *parent)
     : OfModule(parent, tr("New prescription"), tr("Send"), tr("Print")), ComboAddress(MakeField<QComboBox>("ComboAddress")),
-      CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer"))),
-      cautions_([this] { return Module().OfPatient(&IPresc::GetWarnings); }, [this] { return Module().OfPatient(&IPresc::GetAttentions); }, nullptr)
+      CheckRememberPrinter(MakeField<QCheckBox>("CheckRememberPrinter", tr("Remember printer")))
 {
     helpContext = 16002;
     editCaption = tr("Edit prescription");
     newTools = QStringList{"btnSearch", "btnPrescribe", "btnDelete", "btnNew", "btnSeparator2"};
     unprinted = "Comment";
-    context_.cautions = cautions = &cautions_;
     SetCanPrint(true);
     SetMessageFlags(hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfAnyParty | hfCaseBookModules);
     ComboAddress->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -169,7 +167,7 @@ void TfrmPrescEdit::Notify(int message, TModuleID sender, int value)
 
 void TfrmPrescEdit::AddLine(const std::function<void(Line &line)> &load)
 {
-    cautions_.Forget();
+    cautions.Forget();
     auto made = std::make_unique<Line>(context_);
     load(*made);
     on(made.get(), &Line::OnStoreTemplate, this, [this, line = made.get()](int itemID) { ManageTemplate(line, itemID); });

@@ -54,6 +54,5 @@ private:
     QComboBox *const ComboAddress;
     QCheckBox *const CheckRememberPrinter;
     TZVPrescSearch *search_ = nullptr;                  // of a new one
-    PatientCautions cautions_;
     PrescLineContext context_;
 };

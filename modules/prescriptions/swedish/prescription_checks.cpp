@@ -1,21 +1,10 @@
 #include "modules/prescriptions/swedish/prescription_checks.h"
 #include "core/base/msgdialogs.h"
-#include "core/facade/prescriptions/prescsv.h"
-#include "core/session/ask.h"
-#include "modules/prescriptions/common.h"
 #include "modules/prescriptions/interactionpage.h"
-
-PrescribingChecks::PrescribingChecks(const TZVParty &party, const SilClient &sil)
-    : PatientCautions([&party] { return AskOfPatient(party, &IPrescSV::GetWarningATCCodes); },
-                      [&party] { return AskOfPatient(party, &IPrescSV::GetAttentionATCCodes); },
-                      [&party] { return IsFertileAgeWoman(party.GetPatient().sex, party.GetPatient().birthDate); }),
-      sil_(sil)
-{
-}
 
 bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name, const TZVInteractionList &taken)
 {
-    Forget();
+    cautions_.Forget();
     QStringList codes;
     QString described;
     for (const sil::Atc &atc : sil_->getAtcsByDrugId(drugID)) {
@@ -29,7 +18,7 @@ bool PrescribingChecks::MayPrescribe(const QString &drugID, const QString &name,
         const QString question = objection + "\r\n" + tr("Despite this, do you want to prescribe selected preparation ?") + more;
         return MessageDlgHelp(question, type, mbYes | mbNo, {}, mbNo) == mrYes;
     };
-    const QStringList warnings = WarningsAgainst(codes);
+    const QStringList warnings = cautions_.WarningsAgainst(codes);
     if (!warnings.isEmpty() && !goesOn(tr("The patient has registred warnings that are in conflict with ") + "\r\n" + described, mtWarning,
                                        "\r\n\r\n" + name + "\r\n\r\n" + warnings.join("\r\n\r\n")))
         return false;

@@ -228,7 +228,7 @@ void TZVPrescriptionDrug::CheckInteractions()
 
 void TZVPrescriptionDrug::ShowCautions(PatientCautions &cautions)
 {
-    MarkCautions(cautions, atcCodes_);
+    TZVPrescriptionBase::ShowCautions(cautions);
     cautions.IsPregnant() ? sbPregnant->DrawClassGlyph(silDrug.pregnancyCategory) : sbPregnant->hide();
     cautions.IsBreastFeeding() ? sbBreastFeed->DrawClassGlyph(silDrug.lactationGroup) : sbBreastFeed->hide();
 }

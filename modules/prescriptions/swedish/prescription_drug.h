@@ -36,6 +36,7 @@ public:
     TZVPrescTemplate FillTemplate() const override;
 
 private:
+    QStringList AtcCodes() const override { return atcCodes_; }
     Faults FindFaults() const override;
     Faults FormFaults() const;
     Faults DispensingFaults() const;

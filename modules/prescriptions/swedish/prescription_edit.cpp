@@ -39,7 +39,7 @@ bool TfrmPrescriptionEdit::MakePages()
     if (IsNew() && Module().PatientInfo().apoDos
         && MessageDlgDefault(tr("Patient is a regisitred Apodos patient. Despite this, do you want to continue ?"), mtWarning, mbYes | mbNo) != mrYes)
         return false;
-    checks_ = std::make_unique<PrescribingChecks>(*GetParty(), sil);
+    checks_ = std::make_unique<PrescribingChecks>(cautions, sil);
     services_ = {sil, new TZVPrescriptionInteraction(sil, [this] { return DrugList(); }), checks_.get(),
                  Ask(&IPrescSV::GetDosageCodes)};
     pnlContainer->addWidget(services_.interaction);
@@ -52,7 +52,6 @@ bool TfrmPrescriptionEdit::MakePages()
             AddDrug(drug);
     });
     on(search_, &TZVPrescriptionSearch::TemplateChosen, this, &TfrmPrescriptionEdit::AddTemplate);
-    cautions = checks_.get();
     return true;
 }
 

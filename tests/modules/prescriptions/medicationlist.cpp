@@ -731,7 +731,7 @@ private slots:
         const DateTime grown = Today().AddDays(-30 * 365), old = Today().AddDays(-60 * 365);
         QVERIFY(IsFertileAgeWoman("F", grown) && IsFertileAgeWoman("", grown) && IsFertileAgeWoman("", EmptyDate));
         QVERIFY(!IsFertileAgeWoman("M", grown) && !IsFertileAgeWoman("M", EmptyDate) && !IsFertileAgeWoman("", old));
-        QVERIFY(SameAtcPrefix("J01", "J01CE02") && SameAtcPrefix("J01CE02", "J01 ") && !SameAtcPrefix(" ", " ") && !SameAtcPrefix("J01CE02", "J01CE01"));
+        QVERIFY(TextsStartAlike("J01", "J01CE02") && TextsStartAlike("J01CE02", "J01 ") && !TextsStartAlike(" ", " ") && !TextsStartAlike("J01CE02", "J01CE01"));
     }
 };
 

@@ -6,7 +6,7 @@
 class PatientCautions {
 public:
     using Read = std::function<Recordset()>;            // ATCCode, CancelDataRowID; of warnings also Text and Comment, of attentions Category
-    PatientCautions(Read warnings, Read attentions, std::function<bool()> mayBearChildren)
+    PatientCautions(Read warnings, Read attentions, std::function<bool()> mayBearChildren = {})
         : readWarnings_(std::move(warnings)), readAttentions_(std::move(attentions)), mayBearChildren_(std::move(mayBearChildren))
     {
     }

@@ -1,8 +1,7 @@
-#include "modules/prescriptions/cautions.h"
+#include "modules/record/cautions.h"
 #include "core/base/moduleid.h"
 #include "core/facade/warning.h"
 #include "core/session/framedata.h"
-#include "modules/prescriptions/common.h"
 
 namespace {
 bool AnyInForce(Recordset rows, const std::function<bool(const Recordset &)> &fits)
@@ -11,11 +10,6 @@ bool AnyInForce(Recordset rows, const std::function<bool(const Recordset &)> &fi
         if (!rows.Int("CancelDataRowID") && fits(rows))
             return true;
     return false;
-}
-
-bool Conflicts(const Recordset &row, const QStringList &atcCodes)
-{
-    return std::ranges::any_of(atcCodes, [&](const QString &code) { return SameAtcPrefix(code, row.Text("ATCCode")); });
 }
 }
 
@@ -48,7 +42,9 @@ const Recordset &PatientCautions::Attentions()
 
 bool PatientCautions::HasAttention(const QStringList &atcCodes)
 {
-    return AnyInForce(Attentions(), [&](const Recordset &row) { return row.Text("Category") == "A" && Conflicts(row, atcCodes); });
+    return AnyInForce(Attentions(), [&](const Recordset &row) {
+        return row.Text("Category") == "A" && std::ranges::any_of(atcCodes, [&](const QString &code) { return TextsStartAlike(code, row.Text("ATCCode")); });
+    });
 }
 
 QStringList PatientCautions::ObjectionsTo(const QString &drug, const QStringList &atcCodes)
