@@ -315,7 +315,7 @@ std::optional<bool> TfrmplannerOverView::CanCopy()
 {
     if (!PlannerHasFocus())
         return {};
-    const TSPPlanItem *const item = CurrentItem();
+    const TSPPlanItem *const item = ItemPlanner()->SelectedItem();
     return item && IsPlannerID(item->id) && !item->IsFixed() && CurrentPlanner()->CanEdit();
 }
 
@@ -324,7 +324,7 @@ std::optional<bool> TfrmplannerOverView::CanPaste()
     if (!PlannerHasFocus())
         return {};
     try {
-        return !CurrentItem() && PasteColumn() && TZVFrameData::HasExchangeOnClipboard()
+        return !ItemPlanner()->SelectedCount() && PasteColumn() && TZVFrameData::HasExchangeOnClipboard()
             && Module().CanReceiveAppointment(TZVFrameData::GetExchangeFromClipboard(), PasteColumn());
     } catch (const Error &) {
         return false;       // asked at every idle moment, and any program can put anything there

@@ -24,7 +24,7 @@ public:
     TZVPreViewSlide *ZVPreViewSlide1;
 
     TSPBasePlanner *CurrentPlanner() const;
-    TSPPlanItem *CurrentItem() const { return ItemPlanner()->SelectedItem(); }
+    TSPPlanItem *CurrentItem() const { return ItemPlanner()->SelectedCount() == 1 ? ItemPlanner()->SelectedItem() : nullptr; }       // none of several
 
     void InitFrame() override;
     QString GetViewName() const override { return "Planner_Overview"; }

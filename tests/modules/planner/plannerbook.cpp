@@ -372,7 +372,7 @@ private slots:
         }
     }
 
-    void ofSeveralNoneIsCut()
+    void ofSeveralNoneIsTakenForTheFirst()
     {
         OpenBook desk(27);
         desk.Click(0, 11);
@@ -386,6 +386,9 @@ private slots:
         desk.Key(Qt::Key_X, Qt::ControlModifier);
         QCOMPARE(told.texts, QStringList{"Only one appointment at a time can be cut or copied."});
         QCOMPARE(TZVFrameData::GetExchangeFromClipboard().Type(), "ClipBoardCopy");
+        for (const char *const name : {"btnArrived", "btnCanceled", "btnOpenCaseBook", "btnPrintAppointmentCard", "tbtnEdit", "tbtnDelete"})
+            QVERIFY2(!desk.book->findChild<QAction *>(name)->isEnabled(), name);
+        QVERIFY(!desk.book->CanPaste().value_or(false));
     }
 
     void aCutAppointmentMovesAsItIsNowToWhereTheMenuWasOpened()
