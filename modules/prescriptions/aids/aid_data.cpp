@@ -92,7 +92,7 @@ void TZVAidData::WriteEntry(const RecordRows &record, IDataRow &entry)
     for (const TZVArticle &article : FromRows<TZVArticle>(record.children[0])) {
         if (!isFirst)
             entry.AddText({}, true, {});
-        entry.AddText(!isFirst ? QString() : record.Text("RegType") == "A" ? tr("Aid") : tr("Provisions"), !isFirst, article.name + ", " + article.size);
+        entry.AddText(!isFirst ? QString() : record.Text("RegType") == "A" ? tr("Aid") : tr("Provisions"), !isFirst, article.FullName() + ", " + article.size);
         if (!article.dd.isEmpty())
             entry.AddText(tr("Consumption / 24 h:"), true, article.dd);
         entry.AddText(tr("Dispenses:"), true, QString::number(article.dispenses));
@@ -105,7 +105,7 @@ void TZVAidData::WriteEntry(const RecordRows &record, IDataRow &entry)
 void TZVAidData::PrintArticles(const QString &reportItem)
 {
     TZVReportManager manager(GetParty(), reportItem);
-    const QStringList copied{"Name", "ArticleNo", "Size", "GroupCode", "Quantity", "Interval", "IntervalPeriod", "Comment", "RegType"};
+    const QStringList copied{"Name", "ArticleNo", "Size", "GroupCode", "Characteristic", "Quantity", "Interval", "IntervalPeriod", "Comment", "RegType"};
     Recordset rows{QList<FieldDef>()}, source = GetRows();
     TZVReportManager::AddJournalFieldDefs(rows);
     for (const QString &name : copied)

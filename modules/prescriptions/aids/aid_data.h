@@ -20,6 +20,8 @@ struct TZVArticle : DataRow {
     Amount price;
     QString package, manufacturer, assortmentCode;
 
+    QString FullName() const { return characteristic.isEmpty() ? name : name + ", " + characteristic; }
+
     static constexpr auto Fields()
     {
         using R = TZVArticle;

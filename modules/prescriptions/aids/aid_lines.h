@@ -13,7 +13,7 @@ public:
     TZVAid(const TZVArticle &article, PaperFormType paper, bool isFree);
 
     const TZVArticle &Article() const { return article; }
-    QString DisplayName() const { return article.name; }
+    QString DisplayName() const { return article.FullName(); }
     Amount GetLineCost() const { return article.price * article.quantity; }
     bool HasWarning() const { return false; }
     bool HasInteraction() const { return false; }

@@ -119,7 +119,8 @@ QList<MiniGroup> TfrmAidMini::Load(int limit)
         if (rows.Text("RegType") != RegType())
             continue;
         const bool isFirst = std::exchange(last, rows.Int("DataRowID")) != rows.Int("DataRowID");
-        group.rows << QStringList{isFirst ? ShownText(rows.Date("DataDate").ToQDate()) : QString(), rows.Text("Name") + ' ' + rows.Text("Size")};
+        group.rows << QStringList{isFirst ? ShownText(rows.Date("DataDate").ToQDate()) : QString(),
+                                  KnownOfRow<TZVArticle>(rows).FullName() + ' ' + rows.Text("Size")};
     }
     return {group};
 }

@@ -54,7 +54,8 @@ public:
         Call call(store, ticket, miAidProvisions);
         const auto ofType = [&](const char *type) {
             return RowsBelow(call, aidProv, 0, patient, caseBook,
-                             {.fields = "t.Name, t.Size, t.SortOrder, c.RegType", .where = "c.RegType = ?", .values = {type}, .limit = limit});
+                             {.fields = "t.Name, t.Characteristic, t.Size, t.SortOrder, c.RegType", .where = "c.RegType = ?", .values = {type},
+                              .limit = limit});
         };
         return Joined(ofType("A"), ofType("P"));
     }

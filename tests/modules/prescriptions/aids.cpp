@@ -245,6 +245,11 @@ private slots:
             list->Print();
             QVERIFY(printer.words.contains("Teststicka") && printer.words.contains("Glutenfritt") != bool(current));
         }
+        const TZVOpenModuleCommand aids(QString("miAidProvisions;mcMini;1"));
+        const std::unique_ptr<QWidget> panel(desk.active->FindModule(miAidProvisions)->CreateModuleFrame(nullptr, aids));
+        panel->resize(400, 64);
+        static_cast<TZVMiniFrame &>(*panel).LoadData();
+        QCOMPARE(panel->findChild<TZVMiniStringGrid *>()->GetText(1, 0), "Teststicka glukos, För blod 50 st");
 
         const QPointer stored = desk.Open<TfrmAidEdit>("miAidProvisions;mcEdit;vsEdit:1105:A");
         desk.Open<TfrmAidOverView>(overview);
