@@ -65,7 +65,6 @@ TfrmPatientPropertyEdit::TfrmPatientPropertyEdit(QWidget *parent) : TZVToolFrame
 {
     using namespace ui;
     setWindowTitle(tr("New Patient attributes"));
-    SetCanRefresh(true);
     QAction *const btnAvbryt = action("btnAvbryt", tr("Cancel"), "close"), *const btnSave = action("btnSave", tr("&Save"), "save"),
                   *const btnUpdate = action("btnUpdate", tr("Update"), "import"), *const btnRefrech = action("btnRefrech", tr("Reload current tab"), "refresh");
     SetToolTag(btnSave, ttSave);
@@ -104,6 +103,7 @@ bool TfrmPatientPropertyEdit::MatchesCommand(const TZVModuleParamCommand &comman
 void TfrmPatientPropertyEdit::UpdateButtons()
 {
     GetParty()->UpdateEditToolBarEx(ToolBar(), HasUnsavedChanges(), true, GetModuleID(), viewState);
+    SetCanRefresh(!HasUnsavedChanges());        // that of the whole window: what is typed here goes only by the button of this page
     // An update reads all pages again.
     findChild<QAction *>("btnUpdate")->setEnabled(updateAvailable_ && GetParty()->GetPatient().codeNumberType == "C" && !HasUnsavedChanges());
 }

@@ -255,6 +255,20 @@ private slots:
         QCOMPARE(AddressesOf(516), "0 Hamngatan 41|2 Strandstugan 3|3 Båten 2*");
     }
 
+    void aRefreshOfTheWindowKeepsWhatIsTyped()
+    {
+        CaseBooks desk;
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        QWidget &page = On<TAttrib_Patient>(*edit);
+        QVERIFY(Type(page, "edtMobilePhone", "070-1"));
+        desk.active->RefreshActive(false);
+        QCOMPARE(TextOf(page, "edtMobilePhone"), "070-1");
+        QVERIFY(Trigger(*edit, "btnRefrech"));
+        desk.clinic.Run("UPDATE Patient SET MobilePhone = '070-2' WHERE PatientID = 516");
+        desk.active->RefreshActive(false);
+        QCOMPARE(TextOf(page, "edtMobilePhone"), "070-2");
+    }
+
     void anUntouchedPatientIsNotChanged_data()
     {
         QTest::addColumn<int>("patient");
