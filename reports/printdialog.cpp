@@ -202,7 +202,7 @@ void TZVppPrintDialog::FillPrinters()
     btnPrinterProperties_->setVisible(some);
     if (!lastPrinterName.isEmpty())
         setup_.printerName = lastPrinterName;
-    if (setup_.printerName.isEmpty())
+    if (!names.contains(setup_.printerName))            // one that is switched off can be missing, and the first of the list stands anywhere
         setup_.printerName = Printers().standard();
     cbxPrinters_->setCurrentIndex(std::max(0, int(names.indexOf(setup_.printerName))));
     setup_.printerName = cbxPrinters_->currentText();

@@ -2,6 +2,7 @@
 #include "core/facade/report.h"
 #include "frames/selection.h"
 #include "reports/pagefile.h"
+#include "reports/printdialog.h"
 #include "reports/zvreport.h"
 #include "shell/printing/reportmanager.h"
 #include "tests/support/clinic/opencasebook.h"
@@ -120,6 +121,9 @@ private slots:
         QCOMPARE(printer.printerName, "Label printer");     // the last one is offered again
         QVERIFY(!print([](QWidget &dialog) { dialog.close(); }));
         QCOMPARE(desk.Logged(), 1);
+        TZVppPrintDialog::SetLastPrinterName("Switched off");
+        QVERIFY(print([](QWidget &dialog) { Trigger(dialog, "btnOK"); }));
+        QCOMPARE(printer.printerName, "Laser");             // the standard one: the first of the list may stand in another ward
     }
 
     // Also a printout of the clinic's own, which has no place for it.
