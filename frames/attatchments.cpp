@@ -52,14 +52,14 @@ void TfrmAttatchments::btnPasteClick()
     PasteLinks(CopiedLinks());
 }
 
-void TfrmAttatchments::PasteLinks(const TZVDataRowLinkList &links)
+bool TfrmAttatchments::PasteLinks(const TZVDataRowLinkList &links)
 {
     if (IsReadOnly())
-        return;
+        return links.isEmpty();
     bool pasted = false, refused = false;
+    if (!patientID)
+        patientID = links.GetPatient();
     for (const TZVDataRowLink &link : links) {
-        if (!patientID)
-            patientID = link.patientID;
         // Only records of this patient are taken, and none without a patient.
         const bool fits = patientID && link.patientID == patientID;
         (fits ? pasted : refused) = true;
@@ -71,6 +71,7 @@ void TfrmAttatchments::PasteLinks(const TZVDataRowLinkList &links)
     UpdateButtons();
     if (pasted)
         emit OnLinksPasted();
+    return pasted || !patientID || links.isEmpty();
 }
 
 void TfrmAttatchments::ClearLinks()

@@ -15,7 +15,7 @@ public:
     void SetReadOnly(bool on);                          // the same
     void UpdateButtons();                               // also when there are other links to paste (TZVFrame::NewLinks)
 
-    void PasteLinks(const TZVDataRowLinkList &links);
+    bool PasteLinks(const TZVDataRowLinkList &links);   // false: they are about others, and so is the text that came with them
     void btnPasteClick();                               // what the user has copied
     void ClearLinks();
     bool NextLinkIndex(int &index) const;               // begins with -1; skips casebooks that only hold links; false at the end

@@ -31,8 +31,7 @@ void WriteStoredLinks(const TfrmAttatchments &frame, Recordset &links)
 
 void PasteLinksWithTexts(const TZVDataRowLinkList &links, TfrmAttatchments &frame, QLineEdit *subject, QPlainTextEdit *text)
 {
-    frame.PasteLinks(links);
-    if (links.GetPatient() && links.GetPatient() != frame.patientID)
+    if (!frame.PasteLinks(links))
         return;
     if (subject->text().isEmpty())
         subject->setText(links.subject);

@@ -7,6 +7,12 @@ QString GetLinkText(const TZVDataRowLink &link)
     return link.text.isEmpty() ? link.moduleCaption : link.text;
 }
 
+PatientID TZVDataRowLinkList::GetPatient() const
+{
+    const auto isOfFirst = [this](const TZVDataRowLink &link) { return link.patientID == first().patientID; };
+    return isEmpty() || !std::ranges::all_of(*this, isOfFirst) ? PatientID(-1) : first().patientID;
+}
+
 void WriteLinks(const ModuleDataExchange::TXMLZRKModuleDataExchange &document, const TZVDataRowLinkList &links)
 {
     document.SetSourceModuleID(ModuleIDToInt(links.moduleID));

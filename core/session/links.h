@@ -24,7 +24,7 @@ public:
     TModuleID moduleID = miNone;                        // whose page they come from
 
     TZVDataRowLink *AddLink() { return &emplaceBack(); }        // the caller fills it at once
-    PatientID GetPatient() const { return isEmpty() ? PatientID(-1) : first().patientID; }
+    PatientID GetPatient() const;                       // whom all of them are about; -1 of several: the first of twins would pass for the other
 };
 
 // Links are copied and sent in the document in which records are.

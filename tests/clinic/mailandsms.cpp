@@ -17,6 +17,7 @@
 #include "modules/worklists/todo/todo_edit.h"
 #include "tests/support/copylinks.h"
 #include "tests/support/mailing.h"
+#include "tests/support/paintedtexts.h"
 #include "tests/support/print/testprinter.h"
 #include "tests/support/run/run.h"
 #include "tests/support/treelines.h"
@@ -381,6 +382,19 @@ private slots:
         auto *const other = Open<TfrmMailEdit>(client, QString(newMail) + "PasteLink");
         QCOMPARE(TextOf(*other, "edtSubject") + TextOf(*other, "memText"), "");
         QCOMPARE(other->findChild<TfrmAttatchments *>()->Tree->GetNodeCount(), 1);
+    }
+
+    void whatIsCopiedOfTwinsIsAboutNeither()
+    {
+        MainWindow client;
+        CopyLinks({{.caseBookID = myWork, .patientID = PatientID(516)}, {.caseBookID = myWork, .patientID = PatientID(515)}}, "2 Patients");
+        for (const char *const editor : {newMail, newSMS, "miToDo;mcEdit;vsNew:-1:", "miCase;mcEdit;vsNew:-1:", "miPlanner;mcNew;vsNew:-1:EditType|ePlannerItem:",
+                                         "miPlanner;mcNew;vsNew:-1:EditType|eWaitingItem:"}) {
+            const PaintedTexts shown(*Open<TZVFrame>(client, QString(editor) + "PasteLink"));
+            QVERIFY2(shown.texts.size() > 9 && shown.texts.filter(QRegularExpression("Persson|Nilsson")).isEmpty(), editor);
+        }
+        client.Open("Journal:7:515#");          // here it is about her
+        QCOMPARE(TextOf(*Open<TfrmMailEdit>(client, QString(newMail) + "PasteLink"), "edtSubject"), "2 Patients");
     }
 
     // What is written before a patient is chosen may be about anybody.

@@ -26,7 +26,9 @@ private slots:
         frame.UpdateButtons();
         frame.show();
         QVERIFY(Trigger(frame, "btnPaste"));
-        QCOMPARE(frame.patientID, PatientID(516));
+        QCOMPARE(Rows(frame), QList<int>());        // whom of them it is about is not known yet
+        frame.patientID = PatientID(516);
+        QVERIFY(Trigger(frame, "btnPaste"));
         QCOMPARE(Rows(frame), (QList<int>{1, 0}));
         QCOMPARE(pasted, 1);
 

@@ -70,7 +70,7 @@ void TZVEconomyZAData::SendBill() const
 {
     const TZVDataRowLinkList links = ContainerOf(*GetParty()).GetDataRowLinks();
     if (!links.isEmpty())
-        Send(Bill, {QString::number(links[0].patientID.value), QString::number(ModuleIDToInt(links[0].moduleID)), QString::number(links[0].dataRowID.value)});
+        Send(Bill, {QString::number(links.GetPatient().value), QString::number(ModuleIDToInt(links[0].moduleID)), QString::number(links[0].dataRowID.value)});
 }
 
 QString TZVEconomyZAData::PatientText() const

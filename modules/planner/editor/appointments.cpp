@@ -229,13 +229,14 @@ void TzvAppointment::AddResource(const TzvPlannerResource *resource)
         resources << resource;
 }
 
-void TzvAppointment::AddLink(const TZVDataRowLink &link)
+void TzvAppointment::AddLinks(const TZVDataRowLinkList &added)
 {
     if (patients.isEmpty())
-        AddPatient(link.patientID);
-    if (patients.size() == 1 && patients.first().patientID == link.patientID && link.dataRowID
-        && std::ranges::find(links, link.dataRowID, &TZVDataRowLink::dataRowID) == links.end())
-        links << link;
+        AddPatient(added.GetPatient());
+    for (const TZVDataRowLink &link : added)
+        if (patients.size() == 1 && patients.first().patientID == link.patientID && link.dataRowID
+            && std::ranges::find(links, link.dataRowID, &TZVDataRowLink::dataRowID) == links.end())
+            links << link;
 }
 
 DateTime TzvAppointment::NotifyTime(const BookedPatient &patient, QString &warning) const
@@ -337,9 +338,7 @@ void TzvAppointments::NewFromDetail(UnitID unit, const AppointmentDetail &detail
 
     for (const auto patient : detail.Patient())
         made.AddPatient(PatientID(patient.ID()));
-    for (const auto row : document.Datarow())
-        made.AddLink({.caseBookID = CaseBookID(ChildNumber(row, "JournalID")), .dataRowID = DataRowID(ChildNumber(row, "RowID")),
-                      .patientID = PatientID(ChildNumber(row, "PatientID")), .moduleID = IntToModuleID(ChildNumber(row, "ModuleID")), .text = row.Caption()});
+    made.AddLinks(ReadLinks(document));
 }
 
 TzvAppointment TzvAppointment::Read(PlannerRows rows)

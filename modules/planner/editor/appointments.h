@@ -54,7 +54,7 @@ struct TzvAppointment {
     BookedPatient *FindPatient(PatientID patient);
     void AddPatient(PatientID patient);                 // once
     void AddResource(const TzvPlannerResource *resource);
-    void AddLink(const TZVDataRowLink &link);           // of the appointment's only patient; the first link adds the patient
+    void AddLinks(const TZVDataRowLinkList &added);     // of the appointment's only patient; where there is none they add theirs
     DateTime NotifyTime(const BookedPatient &patient, QString &warning) const;
 };
 

@@ -573,7 +573,7 @@ void TfrmEditApointment::ShowLinks()
 void TfrmEditApointment::TakeLinks(const QList<TzvAppointment *> &appointments)
 {
     const PatientID patient = frmAttatchments1->patientID;
-    QList<TZVDataRowLink> links;
+    TZVDataRowLinkList links;
     for (int i = -1; frmAttatchments1->NextLinkIndex(i);)
         if (const auto node = frmAttatchments1->Tree->GetNodeInfo(i); node.kind == TZVAttatchmentTree::DataRowNode)
             links.append({.caseBookID = node.caseBookID, .dataRowID = node.dataRowID, .patientID = patient, .moduleID = node.moduleID});
@@ -582,8 +582,7 @@ void TfrmEditApointment::TakeLinks(const QList<TzvAppointment *> &appointments)
             appointment->AddPatient(patient);
         if (appointment == &Current() && appointment->FindPatient(patient))
             appointment->links.clear();         // the others of a series keep their own
-        for (const TZVDataRowLink &link : std::as_const(links))
-            appointment->AddLink(link);
+        appointment->AddLinks(links);
     }
     if (!frmPatientCards1->Count())
         frmPatientCards1->AddPatient(patient);

@@ -320,8 +320,7 @@ bool TfrmplannerEdit::PasteCommandLinks(const TZVDataRowLinkList &copied)
     if (!patient || patients.size() > 1 || (patients.isEmpty() ? HasUnsavedChanges() : patients.first().patientID != patient))
         return false;
     for (TzvAppointment *const appointment : Appointments.Checked()) {
-        for (const TZVDataRowLink &link : copied)
-            appointment->AddLink(link);
+        appointment->AddLinks(copied);
         if (appointment->why.trimmed().isEmpty())
             appointment->why = copied.description;
     }

@@ -260,10 +260,8 @@ void TfrmPlanerWaitEdit::NewLinks()
 
 void TfrmPlanerWaitEdit::PasteLinks(const TZVDataRowLinkList &links)
 {
-    frmAttatchments1->PasteLinks(links);
-    // Not when the links were refused: their text is about another patient.
     auto *const cause = bind.FieldOf<QPlainTextEdit>(&P::why);
-    if (cause->toPlainText().isEmpty() && (links.isEmpty() || links.GetPatient() == frmAttatchments1->patientID))
+    if (frmAttatchments1->PasteLinks(links) && cause->toPlainText().isEmpty())
         cause->setPlainText(links.description);
 }
 

@@ -119,7 +119,7 @@ void TZVWebBrowserData::SendToExtModule(int id)
     if (links.isEmpty())
         return;
     const TZVDataRowLink &link = links.first();
-    const TZVPerson person = FrameData()->LoadPerson(link.patientID);
+    const TZVPerson person = FrameData()->LoadPerson(links.GetPatient());
     QString data;
     for (auto [tag, value] : {std::pair{"P_NAME", person.name}, {"P_BIRTHDATE", DateToDisplayString(false, person.birthDate)},
                               {"P_CODENUMBER", person.codeNumber},
