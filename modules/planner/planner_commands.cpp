@@ -337,6 +337,8 @@ void TZVplannerData::RunAppointmentMacro(const QString &id, int version)
     const auto [item, patients, links] = GetAppointment(id, version);
     if (item.IsEmpty())
         return;
+    if (patients.RecordCount() > 1)
+        return ExecuteCommand(AppointmentViewText(id));         // the other module would take the first of twins
     QList<std::pair<QString, QString>> parameters{
         {"ModuleOrigin", QString::number(miPlanner)}, {"PatientID", QString::number(patients.Int("PatientID"))},
             {"UserID", QString::number(item.Int("UserID"))},

@@ -274,7 +274,7 @@ void TfrmplannerWaitingList::OpenPlace(RowCommand command, TModuleClass kind, TV
 void TfrmplannerWaitingList::Open(const ListedPlace &place)
 {
     const int action = TZVplannerData::GetPlannerSettings().doubleClickAction;
-    if (action == dcSendToModule)
+    if (action == dcSendToModule && place.patientCount == 1)
         Module().RunWaitingItemMacro(place.id, place.version);
     else
         Tool(action == dcEdit ? "btnEdit" : action == dcOpenCaseBook ? "btnOpenCaseBook" : "btnView")->trigger();

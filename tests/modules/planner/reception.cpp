@@ -515,12 +515,18 @@ private slots:
         Desk desk;
         desk.clinic.Run("INSERT INTO TmItemPatient (TmItemID, TmItemVersion, PatientID) SELECT TmItemID, TmItemVersion, ? FROM TmItemPatient WHERE TmItemID = ?",
                         {maria, karls});
+        TZVPlannerSettings settings = TZVplannerData::GetPlannerSettings();
+        settings.macroModuleID = miEconomy;
+        settings.Save();
         auto *const reception = Reception(desk, 27);
         reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "2 Patients"));
         QString opened;
-        reception->owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
-        QVERIFY(Trigger(*reception, "btnOpenCaseBook"));
-        QVERIFY2(opened.startsWith("miPlanner;mcView;"), qPrintable(opened));           // which names them
+        reception->owner.executeCommand = desk.Module().owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
+        for (const char *const button : {"btnOpenCaseBook", "btnMacroRun"}) {
+            opened.clear();
+            QVERIFY(Trigger(*reception, button));
+            QVERIFY2(opened.startsWith("miPlanner;mcView;"), qPrintable(button + opened));           // which names them
+        }
     }
 
     void choicesNarrowTheDayAndAreKept()
