@@ -3,21 +3,14 @@
 #include "core/session/codenumber.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/overview/smalldialogs.h"
+#include "modules/planner/patient/bookingrows.h"
 #include "modules/planner/planner_exchange.h"
 #include "shell/printing/reportmanager.h"
 
 // What concerns whole days: other working times for one of them, and the lists of the day.
 
 namespace {
-QString NamesOf(Recordset patients)
-{
-    QStringList names;
-    for (; !patients.Eof(); patients.Next())
-        names << TZVplannerData::GetPatientText(FrameData()->LoadPatient(patients.Get<PatientID>("PatientID")));
-    return names.join('\n');
-}
-
-// A person's day takes him to other units too: the list tells where. Nobody can open an appointment on paper to see who its patients are.
+// A person's day takes him to other units too: the list tells where.
 Recordset PrintedAppointments(const Recordset &listed)
 {
     Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", FieldType::String, 100}, {"Patients", FieldType::Memo}});
@@ -32,7 +25,7 @@ Recordset PrintedAppointments(const Recordset &listed)
         if (printed.Int("PatientCount") == 1)
             printed.Set("CodeNumber", FormatCodeNumber(printed.Text("CodeNumber"), printed.Text("CodeNumberType"), printed.Date("BirthDate")));
         else if (printed.Int("PatientCount") > 1)
-            printed.Set("Patients", NamesOf(GetAppointment(printed.Text("TmItemID")).patients));
+            printed.Set("Patients", NamesForPaper(printed.Text("TmItemID")));
     printed.First();
     return printed;
 }

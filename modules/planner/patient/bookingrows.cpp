@@ -61,6 +61,14 @@ std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appoin
     return once;
 }
 
+QString NamesForPaper(const QString &appointment)
+{
+    QStringList names;
+    for (Recordset patients = GetAppointment(appointment).patients; !patients.Eof(); patients.Next())
+        names << TZVplannerData::GetPatientText(FrameData()->LoadPatient(patients.Get<PatientID>("PatientID")));
+    return names.join('\n');
+}
+
 void SetCancelType(const QString &appointment, int reason)
 {
     const PlannerRows rows = GetAppointment(appointment);

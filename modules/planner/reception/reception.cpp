@@ -396,8 +396,8 @@ void TfrmplannerReception::Print()
         QVariantList values;
         for (int field = 0; field < listed.FieldCount(); ++field)
             values << listed.Value(field);
-        QString patients = one.patientCount == 1 ? PatientTextOf(listed) : one.patientCount ? QString::number(one.patientCount) + ' ' + tr("Patients")
-                                 : listed.IsNull("Description") ? tr("Hidden content") : listed.Text("Description");
+        QString patients = one.patientCount == 1 ? PatientTextOf(listed) : one.meeting && one.patientCount ? QString::number(one.patientCount) + ' ' + tr("Patients")
+                                 : one.patientCount ? NamesForPaper(one.id) : listed.IsNull("Description") ? tr("Hidden content") : listed.Text("Description");
         if (one.meeting && one.patientCount && !listed.Text("Description").isEmpty())
             patients.prepend(listed.Text("Description") + ", ");
         rows.AddRow(values << one.Participant() << one.TypeName() << patients

@@ -510,7 +510,7 @@ private slots:
         QVERIFY(!reception->TreeList->GetFocusedRow() && !reception->TreeList->GetCheckedCount());
     }
 
-    void ofTwinsTheUserChoosesWhoseCasebookOpens()
+    void ofTwinsTheUserChoosesWhoIsMeant()
     {
         Desk desk;
         desk.clinic.Run("INSERT INTO TmItemPatient (TmItemID, TmItemVersion, PatientID) SELECT TmItemID, TmItemVersion, ? FROM TmItemPatient WHERE TmItemID = ?",
@@ -527,6 +527,10 @@ private slots:
             QVERIFY(Trigger(*reception, button));
             QVERIFY2(opened.startsWith("miPlanner;mcView;"), qPrintable(button + opened));           // which names them
         }
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        reception->Print();
+        QVERIFY2(printer.words.contains("Nilsson, Maria") && printer.words.contains("Persson, Karl"), qPrintable(printer.words));
     }
 
     void choicesNarrowTheDayAndAreKept()
