@@ -183,10 +183,8 @@ void TZVExport::LoadCaseBooks()
 void TZVExport::ShowWhose()
 {
     QString title = tr("Send / print casebook");
-    if (!fields_.isEmpty()) {
-        const TZVPerson first = FrameData()->LoadPerson(fields_.first().patientID);
-        title += "   " + first.name + "  " + first.GetCodeNumberText();
-    }
+    if (!fields_.isEmpty())
+        title += "   " + NameAndNumber(FrameData()->LoadPerson(fields_.first().patientID));
     if (fields_.size() > 1)
         title += ' ' + tr("and %1 more").arg(fields_.size() - 1);
     setWindowTitle(title);

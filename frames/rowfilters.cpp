@@ -1,6 +1,5 @@
 #include "frames/rowfilters.h"
 #include "controls/layout.h"
-#include "core/base/readingorder.h"
 #include "core/session/codenumber.h"
 #include "core/session/framedata.h"
 
@@ -37,13 +36,12 @@ void FillPatientFilter(QComboBox *box, bool enabled)
 {
     const QSignalBlocker quiet(box);
     const int chosen = ChosenNumber(box);
-    const auto textOf = [](const TZVPerson &patient) { return WithinLine(patient.name) + "  " + patient.GetCodeNumberText(); };
     box->clear();
     box->addItem(QCoreApplication::translate("WorkLists", "All"));
     for (const TZVPerson &patient : FrameData()->GetOpenPatients())
-        box->addItem(textOf(patient), patient.patientID.value);
+        box->addItem(NameAndNumber(patient), patient.patientID.value);
     if (chosen && box->findData(chosen) < 0)
-        box->addItem(textOf(FrameData()->LoadPerson(PatientID(chosen))), chosen);
+        box->addItem(NameAndNumber(FrameData()->LoadPerson(PatientID(chosen))), chosen);
     box->setCurrentIndex(enabled ? std::max(box->findData(chosen), 0) : -1);
     EnableWithCaption(box, enabled && box->count() > 1);
 }

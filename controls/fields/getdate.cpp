@@ -4,8 +4,8 @@
 #include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
-#include "core/base/readingorder.h"
 #include "core/facade/frameset.h"
+#include "core/session/codenumber.h"
 
 namespace {
 const QString askAlways = "dbUser\\Module\\frmWorkFor";
@@ -97,10 +97,8 @@ void TfrmGetDate_WokFor::Init()
     if (session_->settings)
         if (const TRegItem *item = session_->settings->FindItem(askAlways))
             ask_->setChecked(item->GetValueAsString() == "1");
-    if (patient_ && message_->text().isEmpty()) {
-        const TZVPerson patient = session_->LoadPerson(patient_);
-        SetMessage(WithinLine(patient.name) + "  " + patient.GetCodeNumberText());
-    }
+    if (patient_ && message_->text().isEmpty())
+        SetMessage(NameAndNumber(session_->LoadPerson(patient_)));
     // A colleague with a new name or title has another UserDataID, and is the same person.
     const UserID same = workFor_ ? session_->GetUser(workFor_).userID : UserID();
     persons_->clear();

@@ -1,6 +1,7 @@
 #include "core/session/codenumber.h"
 #include "core/base/dates.h"
 #include "core/base/guarded.h"
+#include "core/base/readingorder.h"
 #include "core/facade/getpatient.h"
 #include "core/session/framedata.h"
 
@@ -109,6 +110,11 @@ QString FormatCodeNumber(const QString &codeNumber, const QString &codeNumberTyp
     TCodeNumberHandler handler;
     handler.SetCodeNumber(codeNumber.trimmed());
     return handler.GetDisplayText();
+}
+
+QString NameAndNumber(const TZVPerson &person)
+{
+    return WithinLine(person.name) + "  " + person.GetCodeNumberText();
 }
 
 QString IdentityText(const TZVPerson &person)

@@ -40,3 +40,4 @@ TCodeNumberHandler GetCodeNumberHandler();
 QString FormatCodeNumber(const QString &codeNumber, const QString &codeNumberType, DateTime birthDate);
 // The same for paper, whose reader has no other page of the patient: what the number does not tell of birth date and sex stands beside it.
 QString IdentityText(const TZVPerson &person);
+QString NameAndNumber(const TZVPerson &person);         // for titles and lists: two patients can have one name

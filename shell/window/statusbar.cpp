@@ -3,8 +3,8 @@
 #include "controls/paint.h"
 #include "controls/popup.h"
 #include "controls/style.h"
-#include "core/base/readingorder.h"
 #include "core/facade/frameset.h"
+#include "core/session/codenumber.h"
 #include "core/session/party.h"
 #include "frames/casebookcommands.h"
 #include "framework/container.h"
@@ -178,7 +178,7 @@ void TZVStatusBarPlugin::ShowContainerMenu()
     for (const TZVPatient &patient : patients) {
         // Two patients can have one name.
         const bool isAlone = std::ranges::count(patients, patient.name, &TZVPatient::name) == 1;
-        const QString name = isAlone ? patient.name : WithinLine(patient.name) + "  " + patient.GetCodeNumberText();
+        const QString name = isAlone ? patient.name : NameAndNumber(patient);
         const auto isHis = [&](const TZVFramesetContainer *one) { return one->GetParty()->GetPatient().patientID == patient.patientID; };
         QMenu *const group = std::ranges::count_if(containers, isHis) > 1 ? menu->addMenu(QString(name).replace('&', "&&")) : nullptr;
         for (TZVFramesetContainer *const one : containers) {

@@ -4,6 +4,7 @@
 #include "controls/panelhead.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
+#include "core/session/codenumber.h"
 
 TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning, const TZVPatient &patient)
 {
@@ -30,7 +31,7 @@ TfrmWarningPopupFormat::TfrmWarningPopupFormat(const Warning &warning, const TZV
 TfrmWarningPopUp::TfrmWarningPopUp(QWidget *owner, const TZVPatient &patient, std::vector<Warning> warnings) : TZVStoredPosForm(owner, "frmWarningPopUp")
 {
     using namespace ui;
-    setWindowTitle(tr("Warning") + "   " + patient.name + "  " + patient.GetCodeNumberText());
+    setWindowTitle(tr("Warning") + "   " + NameAndNumber(patient));
     helpContext = HelpContext(3008);
     auto *const title = new QLabel(tr("Warning!"));
     title->setFont(TextFont(TextStyle::Alarm));

@@ -2,6 +2,7 @@
 #include "controls/layout.h"
 #include "core/facade/diagnose.h"
 #include "core/facade/economy/ecclient.h"
+#include "core/session/codenumber.h"
 #include "core/session/registrations.h"
 #include "modules/economy/session/economyfunctions.h"
 
@@ -104,8 +105,7 @@ void TFormClaimDiagnoseAndConfirm::Offer(PatientID patient, const QList<Diagnosi
         return;
     TFormClaimDiagnoseAndConfirm dialog(diagnoses, claims, day, formerCode);
     // A diagnosis that is saved as its casebook is left brings the dialog up in front of another.
-    const TZVPerson whose = FrameData()->LoadPerson(patient);
-    dialog.setWindowTitle(dialog.windowTitle() + " - " + whose.name + "  " + whose.GetCodeNumberText());
+    dialog.setWindowTitle(dialog.windowTitle() + " - " + NameAndNumber(FrameData()->LoadPerson(patient)));
     if (dialog.ShowModal() != mrOk || dialog.cxComboBoxDiagnoses->currentIndex() < 0)
         return;
     const Diagnosis &chosen = diagnoses[dialog.cxComboBoxDiagnoses->currentIndex()];

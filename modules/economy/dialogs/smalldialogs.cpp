@@ -2,9 +2,9 @@
 #include "controls/fields/termeditors.h"
 #include "controls/layout.h"
 #include "core/base/dates.h"
-#include "core/base/readingorder.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
+#include "core/session/codenumber.h"
 #include "modules/economy/session/economyfunctions.h"
 #include "modules/economy/settings/ecsettings.h"
 #include "reports/producer.h"
@@ -109,8 +109,7 @@ TFormGroupRegistration::TFormGroupRegistration(QWidget *owner) : TZVStoredPosFor
 
 void TFormGroupRegistration::AddPatient(PatientID patient)
 {
-    const TZVPerson person = FrameData()->LoadPerson(patient);          // father and son can have one name
-    TZVTreeListRow *const row = list_->AddRow(0, false, WithinLine(person.name) + "  " + person.GetCodeNumberText());
+    TZVTreeListRow *const row = list_->AddRow(0, false, NameAndNumber(FrameData()->LoadPerson(patient)));
     row->SetTag(patient.value);
     row->GetCell(gcVisitDate)->SetText(DateToDisplayString(false, Today()));
     list_->SetSelectedRow(row->GetIndex());

@@ -3,7 +3,7 @@
 #include "controls/lists/rowmodel.h"
 #include "controls/style.h"
 #include "core/base/dates.h"
-#include "core/base/readingorder.h"
+#include "core/session/codenumber.h"
 #include "core/session/registrations.h"
 #include "framework/moduleframe.h"
 #include "modules/national_billing/bills/economydk_utils.h"
@@ -42,7 +42,6 @@ private:
                        bool hasHeadings = false);
     void InvoiceArticles(std::vector<DkPatientArticle> lines);
 
-    static QString PatientText(PatientID id);
     static QString TypeText(const DkReferral &referral);
     static QString AgreementText(int id) { return TEconomyDk::GetAgreements().value(id).DisplayName(); }
 
@@ -75,12 +74,6 @@ RichTable DkPreview::TableRow(const QString &label, const QList<QStringList> &ro
             if (const QString &text = rows[row][column]; !text.isEmpty())
                 table.Cell(row, column).AddText(text, hasHeadings && !row ? rtTitle10Bold : rtText, numbers.contains(column) ? rpRightAlign : rpDefault);
     return table;
-}
-
-QString DkPreview::PatientText(PatientID id)
-{
-    const TZVPerson patient = FrameData()->LoadPerson(id);
-    return WithinLine(patient.name) + "  " + patient.GetCodeNumberText();
 }
 
 QString DkPreview::TypeText(const DkReferral &referral)
@@ -125,7 +118,7 @@ void DkPreview::Invoice(int id, DkPreviewKind kind)
     if (row.IsEmpty())
         return;
     const auto invoice = FromRow<DkInvoice>(row);
-    Head(EconomyDk_Images().Get(diInvoiced), {tr("Invoice (DK)"), DayText(invoice.invoiceDate), PatientText(MainRegistration(invoice.patientID))});
+    Head(EconomyDk_Images().Get(diInvoiced), {tr("Invoice (DK)"), DayText(invoice.invoiceDate), NameAndNumber(FrameData()->LoadPerson(MainRegistration(invoice.patientID)))});
     const DkBillData data = TEconomyDk::GetInvoiceData(id);
     if (data.lines.empty())
         return Row(tr("No Articles"));
@@ -165,7 +158,7 @@ void DkPreview::Referral(int id, DkPreviewKind kind)
     if (row.IsEmpty())
         return;
     const auto referral = FromRow<DkReferral>(row);
-    Head(EconomyDk_Images().Get(diReferral), {tr("Referral (DK)"), DayText(referral.referralDate), PatientText(referral.patientID)});
+    Head(EconomyDk_Images().Get(diReferral), {tr("Referral (DK)"), DayText(referral.referralDate), NameAndNumber(FrameData()->LoadPerson(referral.patientID))});
     if (kind == dpView) {
         Row(tr("Received"), DayText(referral.received));
         Row(tr("Agreement"), AgreementText(referral.agreementID));

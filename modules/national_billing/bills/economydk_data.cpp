@@ -2,6 +2,7 @@
 #include "controls/fields/choicebox.h"
 #include "controls/navigator.h"
 #include "controls/style.h"
+#include "core/session/codenumber.h"
 #include "framework/modulemenus.h"
 #include "framework/ofmodule.h"
 #include "framework/settingsframe.h"
@@ -280,8 +281,7 @@ int TZVEconomyDkData::ChoosePatientBill(PatientID patient)
     if (bills.size() < 2)
         return bills.empty() ? newBill : bills.front().id;
     TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills);
-    const TZVPerson whose = FrameData()->LoadPerson(patient);
-    dialog.setWindowTitle(dialog.windowTitle() + "   " + whose.name + "  " + whose.GetCodeNumberText());
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + NameAndNumber(FrameData()->LoadPerson(patient)));
     return dialog.ShowModal() == mrOk ? dialog.GetBillID() : noBill;
 }
 

@@ -2,9 +2,9 @@
 #include "controls/modulebar.h"
 #include "controls/navigator.h"
 #include "core/base/dates.h"
-#include "core/base/readingorder.h"
 #include "core/facade/diagnose.h"
 #include "core/facade/errors.h"
+#include "core/session/codenumber.h"
 #include "core/session/registrations.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 #include "modules/national_billing/talon/talon_edit.h"
@@ -48,10 +48,8 @@ Recordset TZVTalonData::BuildTalonPreview(TfrmPreViewRich &preview, const QStrin
     preview.Head->SetImage(Icon("talon"));
     preview.Head->GetColumn(0)->SetCaption(tr("Talon"));
     preview.Head->GetColumn(1)->SetCaption(FrameData()->GetUser(talon.Get<UserDataID>("OwnedBy")).initial);
-    if (namesPatient) {
-        const TZVPerson patient = FrameData()->LoadPerson(MainRegistration(talon.Get<PatientID>("PatientID")));      // whom its report names
-        preview.Head->GetColumn(2)->SetCaption(WithinLine(patient.name) + "  " + patient.GetCodeNumberText());
-    }
+    if (namesPatient)                   // as its report does
+        preview.Head->GetColumn(2)->SetCaption(NameAndNumber(FrameData()->LoadPerson(MainRegistration(talon.Get<PatientID>("PatientID")))));
     preview.Deleted = talon.Bool("Deleted");
     preview.AddTextRow(tr("Start date:"), DateToDisplayString(false, talon.Date("StartDate")));
     preview.AddTextRow(tr("End date:"), DateToDisplayString(false, talon.Date("EndDate")));
@@ -236,8 +234,7 @@ void TZVTalonData::DataRowNew(TModuleID sender)
         return;
     const QPointer alive(this);
     TFormTalonPopup dialog(QApplication::activeWindow(), TalonsOf(GetParty()->GetPatient().patientID), DefaultContactType());
-    const TZVPatient &patient = GetParty()->GetPatient();               // another casebook may be in front
-    dialog.setWindowTitle(dialog.windowTitle() + "   " + patient.name + "  " + patient.GetCodeNumberText());
+    dialog.setWindowTitle(dialog.windowTitle() + "   " + NameAndNumber(GetParty()->GetPatient()));      // another casebook may be in front
     const TModalResult answer = dialog.ShowModal();
     if (alive && (answer == mrOk || answer == mrYes))
         OpenTalonEditor(dialog.Contact(), answer == mrYes ? dialog.Chosen() : nullptr);
