@@ -1,12 +1,9 @@
 #include "modules/diagnoses/attention/attention_edit.h"
-#include "frames/atcpicker.h"
 
-TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("New attention"), tr("Edit attention"))
+TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : AtcEdit(parent, tr("New attention"), tr("Edit attention"))
 {
     using namespace ui;
     helpContext = 9002;
-    btnNewATC = button("btnNewATC", tr("&ATC code..."));
-    btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
     cmbType = MakeField<QComboBox>("cmbType", {}, Wide::LongChoice);
     cmbType->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     SetForm(page(
@@ -15,14 +12,6 @@ TfrmAttentionEdit::TfrmAttentionEdit(QWidget *parent) : RecordEdit(parent, tr("N
         row(bind("lblATC", tr("ATC code:"), &Attention::atcCode, Wide::Code), bind("lblATCDesc", {}, &Attention::atcCodeDesc), btnNewATC, btnRemoveATC),
         bind("memText", tr("C&omment:"), &Attention::comment)));
     setTabOrder(bind.FieldOf(&Attention::text), bind.FieldOf(&Attention::comment));     // at a button between them the comment would be lost
-    on(btnNewATC, &QPushButton::clicked, this, [this] {
-        TfrmATC dialog(this);
-        dialog.SetServerName(FrameData()->host);
-        dialog.SetSession(FrameData()->ticket);
-        if (dialog.ShowModal() == mrOk)
-            SetATC(dialog.GetATCCode(), dialog.GetATCCodeDesc());
-    });
-    on(btnRemoveATC, &QPushButton::clicked, this, [this] { SetATC({}, {}); });
 }
 
 void TfrmAttentionEdit::InitFrame()
@@ -55,26 +44,11 @@ void TfrmAttentionEdit::StoreInputs()
     SetATC({}, {});                     // a drug code says what the patient is hypersensitive to
 }
 
-void TfrmAttentionEdit::SetATC(const QString &code, const QString &description)
-{
-    record.atcCode = code;
-    record.atcCodeDesc = description;
-    Store();
-    ShowRecord();
-}
-
 void TfrmAttentionEdit::UpdateButtons()
 {
     RecordEdit::UpdateButtons();
     for (QPushButton *const button : {btnNewATC, btnRemoveATC})
         button->setEnabled(record.category == "A");
-}
-
-bool TfrmAttentionEdit::MayBeSaved()
-{
-    if (!record.text.trimmed().isEmpty() || !record.atcCode.trimmed().isEmpty())
-        return true;
-    return Refuse(&Attention::text, tr("Text or ATCCode required fields"));
 }
 
 #include "moc_attention_edit.cpp"

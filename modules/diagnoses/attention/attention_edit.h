@@ -1,8 +1,8 @@
 #pragma once
+#include "modules/diagnoses/atcedit.h"
 #include "modules/diagnoses/attention/attention_data.h"
-#include "modules/record/recordedit.h"
 
-class TfrmAttentionEdit : public RecordEdit<TZVAttentionData> {
+class TfrmAttentionEdit : public AtcEdit<TZVAttentionData> {
     Q_OBJECT
 
 public:
@@ -13,12 +13,8 @@ protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;
     void StoreInputs() override;
-    bool MayBeSaved() override;
     void UpdateButtons() override;
 
 private:
-    void SetATC(const QString &code, const QString &description);
-
     QComboBox *cmbType;
-    QPushButton *btnNewATC, *btnRemoveATC;
 };

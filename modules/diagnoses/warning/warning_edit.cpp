@@ -1,12 +1,9 @@
 #include "modules/diagnoses/warning/warning_edit.h"
-#include "frames/atcpicker.h"
 
-TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New warning"), tr("Edit warning"))
+TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : AtcEdit(parent, tr("New warning"), tr("Edit warning"))
 {
     using namespace ui;
     helpContext = 3002;
-    auto *const btnNewATC = button("btnNewATC", tr("&ATC code..."));
-    btnRemoveATC = button("btnRemoveATC", tr("&Delete ATC"));
     lblCanceledBy = MakeField<QLabel>("lblCanceledBy");
     SetForm(page(
         bind("edtText", tr("&Text:"), &Warning::text, ui::Wide::Page),
@@ -19,8 +16,6 @@ TfrmWarningEdit::TfrmWarningEdit(QWidget *parent) : RecordEdit(parent, tr("New w
                                           Column<Warning>("ATCCodeDesc", tr("ATC description"), 200, &Warning::atcCodeDesc).AutoWidth()},
                    "btnNewWarning", "btnDeleteWarning")));
     setTabOrder(bind.FieldOf(&Warning::text), bind.FieldOf(&Warning::comment));         // at a button between them the comment would be lost
-    on(btnNewATC, &QPushButton::clicked, this, &TfrmWarningEdit::ChooseATC);
-    on(btnRemoveATC, &QPushButton::clicked, this, [this] { SetATC({}, {}); });
 }
 
 void TfrmWarningEdit::ShowRecord()
@@ -35,30 +30,6 @@ void TfrmWarningEdit::UpdateButtons()
 {
     RecordEdit::UpdateButtons();
     btnRemoveATC->setEnabled(!record.atcCode.trimmed().isEmpty());
-}
-
-void TfrmWarningEdit::ChooseATC()
-{
-    TfrmATC dialog(this);
-    dialog.SetServerName(FrameData()->host);
-    dialog.SetSession(FrameData()->ticket);
-    if (dialog.ShowModal() == mrOk)
-        SetATC(dialog.GetATCCode(), dialog.GetATCCodeDesc());
-}
-
-void TfrmWarningEdit::SetATC(const QString &code, const QString &description)
-{
-    record.atcCode = code;
-    record.atcCodeDesc = description;
-    Store();
-    ShowRecord();
-}
-
-bool TfrmWarningEdit::MayBeSaved()
-{
-    if (!record.text.trimmed().isEmpty() || !record.atcCode.trimmed().isEmpty())
-        return true;
-    return Refuse(&Warning::text, tr("Text or ATCCode required fields"));
 }
 
 #include "moc_warning_edit.cpp"

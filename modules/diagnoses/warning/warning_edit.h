@@ -1,8 +1,8 @@
 #pragma once
+#include "modules/diagnoses/atcedit.h"
 #include "modules/diagnoses/warning/warning_data.h"
-#include "modules/record/recordedit.h"
 
-class TfrmWarningEdit : public RecordEdit<TZVWarningData> {
+class TfrmWarningEdit : public AtcEdit<TZVWarningData> {
     Q_OBJECT
 
 public:
@@ -10,13 +10,8 @@ public:
 
 protected:
     void ShowRecord() override;
-    bool MayBeSaved() override;
     void UpdateButtons() override;
 
 private:
-    void ChooseATC();
-    void SetATC(const QString &code, const QString &description);
-
-    QPushButton *btnRemoveATC;
     QLabel *lblCanceledBy;
 };
