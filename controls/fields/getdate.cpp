@@ -136,9 +136,13 @@ DateTime TfrmGetDate_WokFor::GetDateTime() const
     return useTime_->isChecked() ? DateTime(date_->GetDate().ToQDate(), time_->GetTime()) : date_->GetDate();
 }
 
-bool TfrmGetDate_WokFor::IsPresent() const
+// Who takes the present time has chosen none: the next record is written later.
+DateTime TfrmGetDate_WokFor::GetChosen() const
 {
-    return DiffMinutes(GetDateTime(), opened_) >= 0 && GetDateTime() <= Now();
+    const DateTime date = GetDateTime();
+    if (DiffMinutes(date, opened_) >= 0 && date <= Now())
+        return Today();
+    return GetUseTime() && date == Today() ? DateTime(date.ToQDate(), QTime(0, 0, 1)) : date;          // midnight was typed
 }
 
 bool TfrmGetDate_WokFor::GetUseTime() const { return useTime_->isChecked(); }

@@ -25,7 +25,7 @@ public:
     void Init();
 
     DateTime GetDateTime() const;                       // the day alone unless time is used
-    bool IsPresent() const;                             // the time at which this was opened, accepted or typed
+    DateTime GetChosen() const;                         // as TZVParty::SetDate takes it
     bool GetUseTime() const;
     bool GetPatientPrivate() const;
     bool GetDefaultInNew() const;                       // new containers begin with this choice

@@ -26,15 +26,6 @@ void Tell(int number, const TZVParty &party)
 {
     PostAppMessage({.number = number, .sender = miAll, .party = party.Key(), .patient = party.GetPatient().patientID});
 }
-
-// Who takes the present time has chosen none: the next record is written later.
-DateTime Chosen(const TfrmGetDate_WokFor &frame)
-{
-    const DateTime date = frame.GetDateTime();
-    if (frame.IsPresent())
-        return Today();
-    return frame.GetUseTime() && date == Today() ? DateTime(date.ToQDate(), QTime(0, 0, 1)) : date;         // midnight was typed
-}
 }
 
 bool WorkForChoice::IsOfFormerDay() const
@@ -106,7 +97,7 @@ bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command
 {
     return Choose(party, &command, false, true, [&](const TfrmGetDate_WokFor &frame) {
         party.SetUseTime(frame.GetUseTime());
-        party.SetDate(Chosen(frame));
+        party.SetDate(frame.GetChosen());
         party.SetDateChosen(true);
         party.isPrivate = frame.GetPatientPrivate();
         party.workFor = main_.frameData->GetUser(frame.GetWorkForUser());
@@ -114,7 +105,7 @@ bool WorkForChoice::ChooseForNew(TZVParty &party, const TZVMacroCommand &command
             TZVParty &myWork = *main_.GetMyWorkContainer()->GetParty();
             isDefault_ = true;
             SetContainerWorkFor(myWork, frame.GetWorkForUser());
-            SetContainerDate(myWork, frame.GetUseTime(), Chosen(frame));
+            SetContainerDate(myWork, frame.GetUseTime(), frame.GetChosen());
         }
     });
 }
@@ -154,7 +145,7 @@ void WorkForChoice::Fill(TfrmGetDate_WokFor &frame, const TZVParty &party, const
 
 void WorkForChoice::TakeChoice(TZVParty &party, const TfrmGetDate_WokFor &frame, DateTime confirmed)
 {
-    const DateTime date = Chosen(frame);
+    const DateTime date = frame.GetChosen();
     isDefault_ = frame.GetDefaultInNew();
     party.isPrivate = frame.GetPatientPrivate();
     SetContainerWorkFor(party, frame.GetWorkForUser());
