@@ -71,8 +71,11 @@ QProcess *FindScanSources(QObject *receiver, std::function<void(const QList<Scan
     on(program, &QProcess::finished, receiver, [=] {
         program->deleteLater();
         QList<ScanSource> sources;
-        for (const QString &line : program->Lines())
-            sources << ScanSource{line.section('\t', 0, 0), line.section('\t', 1)};
+        // On the glass of the same model in another room can lie another patient's paper.
+        for (const QStringList lines = program->Lines(); const QString &line : lines) {
+            const QString name = line.section('\t', 0, 0), model = line.section('\t', 1);
+            sources << ScanSource{name, lines.filter('\t' + model).size() > 1 ? model + ", " + name : model};
+        }
         found(sources);
     });
     return program;

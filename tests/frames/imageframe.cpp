@@ -119,8 +119,14 @@ private slots:
         Frame frame(imScanDocument);
         frame.Resolution = 180;
         QTRY_VERIFY_WITH_TIMEOUT(frame.findChild<QAction *>("btnSource")->isEnabled(), 20'000);
-        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QString scanners;
+        AnswerDialog([&](QWidget &dialog) {
+            for (int i = 0; i < 2; ++i)
+                scanners += dialog.findChild<QComboBox *>("cmbSource")->itemText(i) + '|';
+            Trigger(dialog, "btnOK");
+        });
         QVERIFY(Trigger(frame, "btnSource"));
+        QCOMPARE(scanners, "Noname frontend-tester, test:0|Noname frontend-tester, test:1|");        // two of one make
         auto *const offered = frame.findChild<QComboBox *>("cbResolution");
         QVERIFY(offered->count() == 4 && offered->currentText() == "200" && frame.Resolution == 200);
         QTRY_VERIFY(offered->isVisible() && !frame.findChild<QWidget *>("cxSpinResolution")->isVisible());
