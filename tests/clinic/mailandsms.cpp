@@ -482,7 +482,11 @@ private slots:
             return Trigger(*editor, "BtnSearch");
         };
         QVERIFY(IsChecked(*editor, "RdoOther") && Type(*editor, "MemoMessage", "Hej") && Trigger(*editor, "CheckBoxPatient"));
-        QVERIFY(choose(4711) && Trigger(*editor, "CheckBoxInclude") && Trigger(*editor, "RdoRelative") && choose(516));
+        QVERIFY(Type(*editor, "EditPhoneNumber", "070-1") && choose(516));       // a colleague's, about the patient
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-1");
+        QVERIFY(choose(4711) && IsChecked(*editor, "RdoOther"));
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "");                        // it may have been typed for the former patient
+        QVERIFY(Trigger(*editor, "CheckBoxInclude") && Trigger(*editor, "RdoRelative") && choose(516));
         QCOMPARE(TextOf(*editor, "MemoMessage"), "Regarding: 19510630-T055 Persson, Karl. Hej");
         QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-174 06 43");
 

@@ -79,6 +79,8 @@ TfrmSMSEdit::TfrmSMSEdit(QWidget *parent)
     on(BtnSearch, &QPushButton::clicked, this, &TfrmSMSEdit::BtnSearchClick);
     on(BtnRemove, &QPushButton::clicked, this, [this] {
         PatientAddressCard->Clear();
+        if (Receiver() == toOther)
+            ShowReceiver(toOther);          // who was typed there may have to do with this patient only
         PatientChanged();
     });
     on(CheckBoxInclude, &QCheckBox::clicked, this, [this](bool isOn) { SetIncluded(isOn); });
@@ -187,13 +189,16 @@ void TfrmSMSEdit::BtnSearchClick()
     const QList<PatientID> chosen = ChoosePatients();
     if (chosen.isEmpty())
         return;
-    // Neither the former patient's name nor his number may go on to the new one.
-    const bool wasIncluded = CheckBoxInclude->isChecked();
+    // Neither the former patient's name nor his number may go on to the new one, and what a colleague is to read does not go to the patient.
+    const bool wasIncluded = CheckBoxInclude->isChecked(), isTyped = Receiver() == toOther;
+    const bool isForAnother = !EditPhoneNumber->text().isEmpty() && (isTyped || Receiver() == toAddressPerson);
     SetIncluded(false);
-    ShowReceiver(toOther);
+    if (!isForAnother || (isTyped && PatientAddressCard->GetPatientID()))
+        ShowReceiver(toOther);
     ShowPatient(chosen.first());
     SetIncluded(wasIncluded);
-    ChooseReceiver(toPatient);
+    if (!isForAnother)
+        ChooseReceiver(toPatient);
 }
 
 // The receiver
