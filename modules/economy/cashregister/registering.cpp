@@ -313,7 +313,7 @@ static bool IsPaidUnderItsID(TTrArticle &line)
 
 TfrmeconomyOverView::PartResult TfrmeconomyOverView::RegisterGroup(std::list<TTrArticle> &collected)
 {
-    TFormGroupRegistration group(this);
+    TFormGroupRegistration group(this, session_.GetVisitDate());
     if (group.ShowModal() != mrOk)
         return Cancelled;
     const int part = articleArray_->HasPayingPart(ppPatient) ? ppPatient : ppOther, before = articleArray_->lastArticleIndex;

@@ -80,7 +80,8 @@ TFormVisitdate::TFormVisitdate(DateTime date) : TZVStoredPosForm(nullptr, "FormV
     calendar_->setFocus();
 }
 
-TFormGroupRegistration::TFormGroupRegistration(QWidget *owner) : TZVStoredPosForm(owner, "FormGroupRegistration"), list_(new TZVTreeList)
+TFormGroupRegistration::TFormGroupRegistration(QWidget *owner, DateTime visitDate)
+    : TZVStoredPosForm(owner, "FormGroupRegistration"), visitDate_(visitDate), list_(new TZVTreeList)
 {
     setWindowTitle(tr("Group registration"));
     helpContext = HelpContext(113051);
@@ -111,7 +112,7 @@ void TFormGroupRegistration::AddPatient(PatientID patient)
 {
     TZVTreeListRow *const row = list_->AddRow(0, false, NameAndNumber(FrameData()->LoadPerson(patient)));
     row->SetTag(patient.value);
-    row->GetCell(gcVisitDate)->SetText(DateToDisplayString(false, Today()));
+    row->GetCell(gcVisitDate)->SetText(DateToDisplayString(false, visitDate_));
     list_->SetSelectedRow(row->GetIndex());
 }
 

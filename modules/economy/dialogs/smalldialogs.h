@@ -31,13 +31,14 @@ public:
         QString name;
         DateTime visitDate;
     };
-    explicit TFormGroupRegistration(QWidget *owner);
+    TFormGroupRegistration(QWidget *owner, DateTime visitDate);
 
     void AddPatient(PatientID patient);
     const std::vector<Member> &Members() const { return members_; }     // after OK
 
 private:
     bool Check();
+    const DateTime visitDate_;          // of whom is added
     TZVTreeList *const list_;
     std::vector<Member> members_;
 };

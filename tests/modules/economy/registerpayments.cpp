@@ -724,6 +724,23 @@ private slots:
         QCOMPARE(d.Lines(), QStringList());
     }
 
+    void aGroupIsRegisteredForTheVisitDateOfTheRegister()
+    {
+        Desk d;
+        d.Open(0);
+        const DateTime day = Today().AddDays(-1);
+        d.Expect({[day](QWidget &dialog) {
+            dialog.findChild<QCalendarWidget *>()->setSelectedDate(day.ToQDate());
+            Desk::OK(dialog);
+        }});
+        const Answers answers{mrYes};
+        QVERIFY(Trigger(*d.frame, "BitBtn1"));
+        d.Article("Provtagning", Qt::Key_Insert);
+        d.Expect({Members({601}), payQuietly});
+        QVERIFY(Trigger(*d.frame, "ButtonGroupRegistration"));
+        QCOMPARE(d.desk.clinic.Value("SELECT COUNT(*) FROM TrArticle WHERE PatientID = 601 AND ArticleDate = ?", {day}).toInt(), 1);
+    }
+
     void aRefusedMemberGetsNoPayment()
     {
         Desk d;
