@@ -372,8 +372,9 @@ void TfrmEconomyDkEditBill::btnPatientDataClick()
     CheckSamePerson(*GetParty(), bill_.patientID);
     if (TfrmEconomyDkPatientData(this, GetDataModule(), bill_.patientID).ShowModal() != mrOk)
         return;
+    const QString before = patientData_.billStatisticValue;
     LoadPatientData();
-    if (!IsView())
+    if (!IsView() && patientData_.billStatisticValue != before)         // else the bill has its own
         ShowStatisticValue(patientData_.billStatisticValue);
 }
 

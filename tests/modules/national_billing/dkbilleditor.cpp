@@ -445,6 +445,9 @@ private slots:
         QVERIFY(Trigger(*desk.edit, "btnPatientData"));
         QCOMPARE(answers.texts, QStringList({"Statistic value must be empty or 6 characters", "Bill statistic value can contain at most 6 characters."}));
         QCOMPARE(desk.edit->findChild<QLineEdit *>("edtStatisticValue")->text(), "ABCDEF");
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QVERIFY(Type(*desk.edit, "edtStatisticValue", "GHIJKL") && Trigger(*desk.edit, "btnPatientData"));      // of this bill
+        QCOMPARE(desk.edit->findChild<QLineEdit *>("edtStatisticValue")->text(), "GHIJKL");
         TRichView summary(nullptr, &PatientStyleSheet());
         AddPatientEconomySummary(summary, PatientID(maria));
         AddPatientEconomySummary(summary, PatientID(per));
