@@ -123,6 +123,7 @@ void TZVImgFrame::SetImageMode(TZVImageMode mode)
     if (scans && sources_.isEmpty() && !search_)
         search_ = FindScanSources(this, [this](const QList<ScanSource> &found) {
             sources_ = found;
+            std::ranges::stable_partition(sources_, [](const ScanSource &source) { return source.name == lastSource_; });
             SetImageMode(mode_);
         });
     const bool looks = search_ && search_->state() != QProcess::NotRunning;
@@ -261,6 +262,7 @@ void TZVImgFrame::ChooseSource()
     if (!AskAbout(this, "ScanSource", tr("Select source"), ui::form(ui::line(tr("&Source"), list))))
         return;
     source_ = chosen;
+    lastSource_ = sources_[source_].name;
     guarded(this, [this] { FillResolutions(); });       // a scanner that is busy now stays chosen
     SetImageMode(mode_);
 }

@@ -97,6 +97,7 @@ private:
     QList<ScanSource> sources_;
     QPointer<QProcess> search_;         // for them
     int source_ = 0;
+    static inline QString lastSource_;         // the next page lies in the same scanner
     ImageFile file_;
     mutable QByteArray bytes_;          // of the image as it stands, once they have been made
     int page_ = 0;                      // the one that file_ holds

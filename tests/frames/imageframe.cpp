@@ -123,6 +123,7 @@ private slots:
         AnswerDialog([&](QWidget &dialog) {
             for (int i = 0; i < 2; ++i)
                 scanners += dialog.findChild<QComboBox *>("cmbSource")->itemText(i) + '|';
+            Type(dialog, "cmbSource", "Noname frontend-tester, test:1");
             Trigger(dialog, "btnOK");
         });
         QVERIFY(Trigger(frame, "btnSource"));
@@ -138,6 +139,8 @@ private slots:
         const ImageFile read = ReadImageFile(bytes);
         QVERIFY(read.blackAndWhite && frame.GetFileExtension() == "tif");
         QCOMPARE(read.image.convertToFormat(QImage::Format_RGB32), frame.Printed().convertToFormat(QImage::Format_RGB32));
+        const Frame nextPage(imScanDocument);
+        QTRY_COMPARE_WITH_TIMEOUT(nextPage.findChild<QAction *>("btnScan")->toolTip(), "Selected source: Noname frontend-tester, test:1", 20'000);
     }
 
     void aFileThatIsTooLargeOrNotChosenLeavesPictureAndInk()
