@@ -392,9 +392,10 @@ bool TfrmPrescEdit::PrintStored()
 {
     if (!PrintForm())
         return false;
-    if (IsAsStored() && outputs_->cbSend->isChecked() && outputs_->OutBox().IsToLeave()
-        && MessageDlgDefault(tr("The patient has this on paper now, and it is still to be sent as well. Do you want to call that back?"),
-                             mtConfirmation, mbYes | mbNo) == mrYes) {
+    const bool isWanted = outputs_->cbSend->isEnabled() && outputs_->cbSend->isChecked();
+    if (IsAsStored() && outputs_->OutBox().IsToLeave()
+        && (!isWanted || MessageDlgDefault(tr("The patient has this on paper now, and it is still to be sent as well. Do you want to call that back?"),
+                                           mtConfirmation, mbYes | mbNo) == mrYes)) {
         outputs_->Queue(dataRowID, false);
         outputs_->Propose(outputs_->cbSend, false);
         outputs_->TellWhatIsCalledBack(true);

@@ -966,6 +966,27 @@ private slots:
         QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg tablett.");
     }
 
+    // Where no pharmacy gets it, nobody means the paper as a copy.
+    void whoPrintsWithoutAPharmacyIsToSendNothingAnyMore()
+    {
+        for (const bool isStored : {true, false}) {
+            Desk desk;
+            const MessageFolders folders(desk.clinic);
+            const TestPrinter printer;
+            desk.clinic.Run("UPDATE Presc SET AddressID = 7 WHERE DataRowID = 1251");
+            const Answers answers{mrOk, mrNo};
+            QVERIFY(Trigger(*desk.Open<TfrmPrescEdit>(Editor(1251)), "cbSend") && Trigger(*desk.active->GetActiveFrame(), "btnSave") && folders.Waiting() == 1);
+            QVERIFY(Type(*desk.Open<TfrmPrescEdit>(Editor(1251)), "ComboAddress", "[None]"));
+            if (isStored)
+                QVERIFY(Trigger(*desk.active->GetActiveFrame(), "btnSave") && GetSent(DataRowID(1251)).waitsFor);
+            TestPrinter::Confirm();
+            auto *const editor = isStored ? desk.Open<TfrmPrescEdit>(Editor(1251)) : qobject_cast<TfrmPrescEdit *>(desk.active->GetActiveFrame());
+            isStored ? editor->Print() : void(Trigger(*editor, "cbPrint") && Trigger(*editor, "btnSave"));
+            QVERIFY2(printer.jobs == 1 && !GetSent(DataRowID(1251)).waitsFor && answers.texts.filter("Do you want to call").isEmpty(),
+                     qPrintable(answers.texts.join('|')));
+        }
+    }
+
     // The pharmacy has refused the first dosage and got another one. That is deleted, and the first taken again.
     void whoSendsARefusedPrescriptionAnewHearsThatThePharmacyHasAnotherDosage()
     {
