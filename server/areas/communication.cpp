@@ -312,7 +312,9 @@ private:
             rows.Set("Given", given.GivenAnyway().join(", "));
             const auto mayRead = [&](const Ledger::Message &each) { return each.record == record || seen.contains(each.record); };
             const auto isAbout = [&](const Ledger::Message &each) { return ledger.DrugOf(each.record.value) == ledger.DrugOf(record.value); };    // also by a former entry
-            if (ledger.Last([&](const auto &each) { return isAbout(each) && !mayRead(each); }))         // its row names the receiver
+            const auto *const last = ledger.Last(isAbout);
+            if (ledger.Last([&](const auto &each) { return isAbout(each) && !mayRead(each); })          // its row names the receiver
+                || (last && last->version < ledger.records.value(last->record).version && rows.Text("Description").endsWith(last->receiverName)))      // another one by now
                 rows.Set("Description", QCoreApplication::translate("MessageNetwork", "Not sent yet"));
             const auto isHeardOf = [&](const Ledger::Message &each) {
                 return (each.state == Ledger::Refused || each.state == Ledger::HasCome) && isAbout(each) && mayRead(each);

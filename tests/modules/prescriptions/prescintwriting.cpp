@@ -953,6 +953,7 @@ private slots:
         QVERIFY(Type(*editor, "ComboAddress", "[None]") && Trigger(*editor, "btnSave") && !folders.Waiting() && GetSent(DataRowID(1251)).waitsFor);
         QVERIFY2(answers.texts.size() == 1 && answers.texts[0].startsWith("This version has not been sent.\r\nStill to be sent"),
                  qPrintable(answers.texts.join('|')));
+        QCOMPARE(CoCommunication::CreateRemote("localhost")->GetOwnRowsToSend(FrameData()->ticket).Text("Description"), "Not sent yet");       // not "To" the former one
 
         // It waits there in the new dosage, too.
         auto *const change = desk.Open<TfrmPrescDoseCh>(DoseChange(1251));
