@@ -2,7 +2,9 @@
 #include "controls/layout.h"
 #include "controls/richtext/richpreview.h"
 #include "core/base/ansi.h"
+#include "core/base/clinicforms.h"
 #include "core/base/multistream.h"
+#include "core/session/codenumber.h"
 #include "frames/web/webview.h"
 #include "modules/documents/docform.h"
 #include "reports/printdialog.h"
@@ -39,7 +41,7 @@ public:
         QPainter(&paper).drawImage(0, 0, document_.render(number - 1, dots, options));
         Page page{.size = points * unitsPerPoint};
         // Letterheads reach up to where the remark stands.
-        QRectF place({}, page.size * (1 - (remark.isEmpty() ? 0 : 10 * unitsPerMillimeter / page.size.height())));
+        QRectF place({}, page.size * (1 - 10 * unitsPerMillimeter / page.size.height()));
         place.moveCenter({page.size.width() / 2, page.size.height() - place.height() / 2});
         page.items.push_back(PageImage{place, paper.allGray() ? paper.convertToFormat(QImage::Format_Grayscale8) : paper});
         return page;
@@ -195,8 +197,8 @@ bool TZVDocImage::CanSave(QString &message, bool &show)
     return show;
 }
 
-TZVDocFile::TZVDocFile(QWidget *owner)
-    : TDocFrame(owner), document_(new QPdfDocument(this)), view_(new WebView), lblUnreadable(Notice(tr("The PDF-file cannot be shown.")))
+TZVDocFile::TZVDocFile(QWidget *owner, const TZVParty *party)
+    : TDocFrame(owner), party_(party), document_(new QPdfDocument(this)), view_(new WebView), lblUnreadable(Notice(tr("The PDF-file cannot be shown.")))
 {
     QAction *const open = ui::action("btnOpen", tr("&File..."), "folderopen");
     QToolBar *const bar = ui::toolBar({open});
@@ -247,7 +249,11 @@ void TZVDocFile::Print()
     if (document_->status() != QPdfDocument::Status::Ready)
         return;
     PdfPages pages(*document_);
-    pages.remark = StateOf(DocumentInfo);
+    {
+        const ClinicForms forms;
+        const TZVPatient &patient = party_->GetPatient();       // a page that was scanned can name nobody, and lie beside another patient's
+        pages.remark = (StateOf(DocumentInfo) + "   " + patient.name + "   " + IdentityText(patient)).trimmed();
+    }
     pages.Print();
 }
 

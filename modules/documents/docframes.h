@@ -65,7 +65,7 @@ class TZVDocFile : public TDocFrame {
     Q_OBJECT
 
 public:
-    explicit TZVDocFile(QWidget *owner);
+    TZVDocFile(QWidget *owner, const TZVParty *party);
     ~TZVDocFile() override;
 
     void OpenFile(const QString &fileName);             // as if it had been chosen with "File..."
@@ -78,6 +78,7 @@ public:
     void Print() override;
 
 private:
+    const TZVParty *const party_;
     QBuffer content_;
     QPdfDocument *const document_;
     WebView *const view_;

@@ -124,7 +124,7 @@ void TfrmDocumentEdit::AddAttachment(TAttachmentKind kind, int form)
         AddNode(new TZVDocText(this), NextName(), "T");
         break;
     case akPdfFile:
-        AddNode(new TZVDocFile(this), NextName(), "O");
+        AddNode(new TZVDocFile(this, GetParty()), NextName(), "O");
         break;
     case akMultipleFiles:
         AddFiles(QFileDialog::getOpenFileNames(this, {}, settings_.multiFileDir, QStringList{
@@ -155,7 +155,7 @@ void TfrmDocumentEdit::AddFiles(const QStringList &fileNames)
         TZVADOBlobStream content;
         content.LoadFromFile(fileName);
         TDocFrame *const frame = extension == "txt" ? AddNode(new TZVDocText(this), name, "T")
-                               : extension == "pdf" ? AddNode(new TZVDocFile(this), name, "O") : AddImage(imFilePicture, name);
+                               : extension == "pdf" ? AddNode(new TZVDocFile(this, GetParty()), name, "O") : AddImage(imFilePicture, name);
         ++attachmentCount_;
         frame->LoadFromStream(content.data());
         frame->SetModified();

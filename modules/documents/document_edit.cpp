@@ -248,7 +248,7 @@ void TfrmDocumentEdit::LoadAttachments(bool isCopy)
             } else if (type == "I") {
                 frame = AddImage(imStoredImage, name, id);
             } else if (type == "O") {
-                frame = AddNode(new TZVDocFile(this), name, type, id);
+                frame = AddNode(new TZVDocFile(this, GetParty()), name, type, id);
                 frame->findChild<QToolBar *>()->hide();         // a stored file is not exchanged
             } else if (type == "E") {
                 frame = AddStructured(each.Text("Extension"), name, id);

@@ -213,7 +213,7 @@ TDocFrame *TfrmDocumentView::MakeAttachmentFrame(const Recordset &attachment)
         return image;
     }
     if (kind == "O")
-        return new TZVDocFile(this);
+        return new TZVDocFile(this, GetParty());
     if (kind == "F")
         return new TDocViewFrm(this, GetParty(), name);
     const StructuredKind *const structured = kind == "E" ? TZVDocumentData::FindStructuredKind(attachment.Text("Extension")) : nullptr;

@@ -168,7 +168,7 @@ private slots:
         }
     }
 
-    void theMarkOfADraftStandsAboveItsLetterhead()
+    void whoseAPdfIsStandsAboveItsLetterhead()
     {
         Desk desk;
         desk.clinic.Run("UPDATE DataRowVersion SET Draft = 1 WHERE DataRowID = 903");
@@ -182,7 +182,7 @@ private slots:
         QCOMPARE(pages.size(), 1);
         const auto &image = std::get<PageImage>(pages[0].items.at(0));
         const auto &mark = std::get<PageText>(pages[0].items.at(1));
-        QCOMPARE(mark.text, "Draft");
+        QCOMPARE(mark.text, "Draft   Nilsson, Maria   19940107-T066");
         QVERIFY(image.place.top() > mark.at.y() + 2 * unitsPerPoint && QRectF({}, pages[0].size).contains(image.place));
         QVERIFY(std::abs(image.place.width() / image.place.height() - pages[0].size.width() / pages[0].size.height()) < 1e-6);
     }
