@@ -99,7 +99,7 @@ QWidget *TfrmCaseEdit::CasePage()
     bind.FieldOf<TZVDropDownMonthCalendar>(&Case::startDate)->SetAllowEmpty(false);
     calTo->installEventFilter(this);
     on(static_cast<QRadioButton *>(ended.widget), &QRadioButton::toggled, this, [this, calTo](bool isEnded) {
-        if (!IsIdle())
+        if (!IsIdle() || (isEnded && Edited().endDate != rows[cpCase].Date("EndDate") && !calTo->IsDateEmpty()))        // who has typed a day means it
             return;
         isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
     });

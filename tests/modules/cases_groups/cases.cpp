@@ -116,7 +116,11 @@ private slots:
         QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));
         QVERIFY(!editor->HasUnsavedChanges() && editor->findChild<QComboBox *>("cmbDiagnoses")->count() > 1);
 
-        QVERIFY(Trigger(*editor, "rdoActive") && TextOf(*editor, "calTo").isEmpty() && Trigger(*editor, "btnSave"));
+        QVERIFY(Trigger(*editor, "rdoActive") && TextOf(*editor, "calTo").isEmpty());
+        const QString day = DateToDisplayString(false, Today().AddDays(-3));
+        QVERIFY(Type(*editor, "calTo", day) && Trigger(*editor, "rdoEnded"));
+        QCOMPARE(TextOf(*editor, "calTo"), day);
+        QVERIFY(Trigger(*editor, "rdoActive") && Trigger(*editor, "btnSave"));
         desk.clinic.Run("UPDATE DataRow SET Deleted = 1 WHERE DataRowID = 2003");       // it was another patient's
         editor = desk.Open<TfrmCaseEdit>(caseCommand.Text(miCasePlan, mcEdit, vsEdit, id));
         QCOMPARE(TextOf(*editor, "edtCode") + TextOf(*editor, "edtText"), "");
