@@ -257,7 +257,6 @@ void TfrmEditApointment::LoadFromAppointments()
 void TfrmEditApointment::SelectAppointment(TzvAppointment *appointment)
 {
     appointments_.current = appointment;
-    appointment->checked = true;
     {
         const QScopedValueRollback filling(filling_, true);
         ui::SetFieldValue(MemoWhy, appointment->why);

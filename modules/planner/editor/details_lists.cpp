@@ -121,7 +121,7 @@ void TfrmEditApointment::FillSeriesRow(TZVTreeListRow *row)
     const bool busy = std::ranges::any_of(appointment.resources, [&](const TzvPlannerResource *resource) { return IsBusy(appointment, resource); });
     row->GetCell(ColumnIcon)->SetImageIndex(busy ? busyImage : -1);
     row->GetFont().strikeOut = appointment.cancelled;
-    row->SetTicked(ColumnChecked, appointment.checked);
+    row->SetTicked(ColumnChecked, appointment.checked || &appointment == &Current());
     row->GetCell(ColumnAppDate)->SetText(DateToDisplayString(false, appointment.start));
     row->GetCell(ColumnStartTime)->SetText(TimeToShortString(appointment.start));
     row->GetCell(ColumnDuration)->SetText(HoursAndMinutes(appointment.Minutes()));
@@ -146,7 +146,7 @@ void TfrmEditApointment::SeriesCellEdited(TZVTreeListRow *row, int column)
     DateTime day;
     QTime time;
     if (column == ColumnChecked)
-        appointment.checked = row->GetTicked(column) || &appointment == &Current();
+        appointment.checked = &appointment == &Current() ? appointment.checked : row->GetTicked(column);
     else if (column == ColumnAppDate && TryParseDate(text, day))
         appointment.MoveTo(day.ToQDate());
     else if (column == ColumnStartTime && TZVTimePicker::TryReadTyped(text, time))
@@ -170,6 +170,7 @@ void TfrmEditApointment::AddSequence()
         return;
     const WaitCursor wait;
     TzvAppointment model = Current();
+    model.checked = true;
     model.links.clear();
     if (model.IsStored())       // he was told of that one only
         model.notified = TZVplannerData::GetPlannerSettings().patNotifyByDefault;

@@ -375,6 +375,22 @@ private slots:
         }
     }
 
+    void aDateThatWasUntickedStaysSoWhenItIsLookedAt()
+    {
+        Desk desk;
+        TfrmplannerEdit *const editor = desk.Edit(BookSeries(desk).first());
+        auto *const series = editor->findChild<TZVTreeList *>("cxTreeList2");
+        const TZVCustomcxTreeList *const list = series->SubTreeList;
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, list->visualRect(list->model()->index(1, 1)).center());
+        for (const int row : {1, 0, 3})
+            series->SetSelectedRow(row);
+        QVERIFY(Type(*editor, "MemoTodo", "Prov") && Trigger(*editor, "btnSave"));
+        QStringList stored;
+        for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
+            stored << rows.Text("Todo");
+        QCOMPARE(stored, (QStringList{"Prov", "Prov", "", "Prov"}));
+    }
+
     void whatAColleagueChangedMeanwhileIsNotLostUnasked()
     {
         Desk desk;
