@@ -1,5 +1,6 @@
 #include "controls/fields/choicebox.h"
 #include "controls/fields/numberfield.h"
+#include "controls/findtyped.h"
 #include "controls/layout.h"
 
 namespace {
@@ -69,12 +70,6 @@ void ChoiceBox::Settle()
     Tell(false);
 }
 
-int ChoiceBox::Find(const QString &word, int from, Qt::MatchFlag how) const
-{
-    const QModelIndex start = model()->index(from % count(), modelColumn(), rootModelIndex());
-    return model()->match(start, Qt::DisplayRole, word, 1, how | Qt::MatchWrap).value(0).row();
-}
-
 void ChoiceBox::Take(int index)
 {
     const QScopedValueRollback walking(isWalking_, true);
@@ -94,19 +89,16 @@ bool ChoiceBox::Search(const QKeyEvent &key)
     Begin();
     QString word = Typed();
     isBack ? word.chop(1) : void(word += text);
-    if (word.isEmpty())
+    if (word.trimmed().isEmpty())
         return GiveUpWord(), true;
     const bool isOpen = view()->isVisible();
     const int now = isOpen ? Marked() : currentIndex();
-    int found = Find(word, std::max(0, now), Qt::MatchExactly);             // "k" is not "K"
+    const auto find = [this](const QString &sought, int from) { return FindTyped(sought, from, count(), [this](int row) { return itemText(row); }); };
+    int found = int(marks.indexOf(word.toUpper()));
     if (found < 0)
-        found = Find(word, std::max(0, now), Qt::MatchFixedString);         // 1 is not 10
-    if (found < 0)
-        found = int(marks.indexOf(word.toUpper()));
-    if (found < 0 && (isBack || word.size() > 1))
-        found = Find(word, std::max(0, now), Qt::MatchStartsWith);
+        found = find(word, now + (word.size() == 1 && !isBack));
     if (found < 0 && word.count(word[0], Qt::CaseInsensitive) == word.size()) {     // "P", "P": the next one
-        found = Find(word.left(1), now + 1, Qt::MatchStartsWith);
+        found = find(word.left(1), now + 1);
         word.truncate(found < 0 ? word.size() : 1);
     }
     if (found < 0 && text == " " && !IsUnknown())       // a blank behind a name

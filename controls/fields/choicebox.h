@@ -39,7 +39,6 @@ protected:
 private:
     using Entry = std::pair<int, QString>;
     Entry Current() const { return {currentIndex(), itemText(currentIndex())}; }
-    int Find(const QString &word, int from, Qt::MatchFlag how) const;
     int Marked() const;                                 // in the open list
     void Take(int index);
     void GoOnTo(const QMouseEvent &press);

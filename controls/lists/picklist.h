@@ -1,30 +1,36 @@
 #pragma once
+#include "controls/findtyped.h"
 #include "core/base/guarded.h"
 
 // A list from which Enter takes what letters have found. Of a word that begins no entry Qt keeps the one that it came closest to, and a message went
 // to Siv when Strand was typed. Here such a word takes none, as in a TZVTreeList.
 class PickList : public QListWidget {
 public:
-    PickList() { on(this, &QListWidget::itemChanged, this, [this] { typed_.invalidate(); }); }       // after 1 is ticked, 2 is not 12
+    PickList() { on(this, &QListWidget::itemChanged, this, [this] { word_.clear(); }); }       // after 1 is ticked, 2 is not 12
+    int Find(const QString &word, int from = 0) const { return FindTyped(word, from, count(), [this](int row) { return item(row)->text(); }); }
 
 protected:
+    virtual bool GoesOn(const QString &word) const { return word.size() > 1 && typed_.elapsed() < QApplication::keyboardInputInterval(); }
     void keyboardSearch(const QString &text) override
     {
-        const bool goesOn = typed_.isValid() && typed_.elapsed() < QApplication::keyboardInputInterval();
+        const bool goesOn = GoesOn(word_ + text);
+        if (!goesOn && text == " ")
+            return;
         word_ = goesOn ? word_ + text : text;
         typed_.start();
-        if (!goesOn)
-            QListWidget::keyboardSearch({});            // ends the word of Qt, which goes to the next entry
-        QListWidget::keyboardSearch(text);
-        for (const Qt::MatchFlag how : {Qt::MatchFixedString, Qt::MatchExactly})        // "Anti-c" is no "Anti-C", and no longer name that begins so
-            if (const QList<QListWidgetItem *> named = findItems(word_, how); !named.isEmpty())
-                setCurrentItem(named.first());
-        const bool isNext = word_.count(word_.left(1), Qt::CaseInsensitive) == word_.size();       // the same letter again
-        if (currentItem() && !currentItem()->text().startsWith(isNext ? word_.left(1) : word_, Qt::CaseInsensitive))
-            selectionModel()->clear();
+        const bool isNext = word_.count(text, Qt::CaseInsensitive) == word_.size();        // the first letter, or the same again
+        const int found = Find(word_, currentRow() + isNext);
+        setCurrentRow(found < 0 && isNext ? Find(text, currentRow() + 1) : found);
+    }
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (event->key() == Qt::Key_Backspace)
+            word_.chop(1);
+        QListWidget::keyPressEvent(event);
     }
 
-private:
     QString word_;
+
+private:
     QElapsedTimer typed_;
 };

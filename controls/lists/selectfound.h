@@ -1,19 +1,14 @@
 #pragma once
+#include "controls/findtyped.h"
 #include "controls/lists/treelist.h"
 
-// Selects what was typed into a search field, since Enter takes the selected row: what is called so, else the first row that begins so, else the
-// first. In the order of the list another thing can stand before it: "fP-Glucose" before "P-Glucose", and "Anti-C" before "Anti-c".
-inline void SelectFound(TZVTreeList &list, const QString &typed, std::initializer_list<int> columns = {0})
+// Selects what was typed into a search field, or else the first row, since Enter takes the selected one.
+inline void SelectFound(TZVTreeList &list, const QString &typed, const std::vector<int> &columns = {0})
 {
     const QString text = typed.trimmed();
-    const TZVTreeListRow *found = nullptr;
-    int best = 0;
-    for (const TZVTreeListRow *row = text.isEmpty() ? nullptr : list.GetRow(0); row; row = row->GetNext())
-        for (const int column : columns)
-            if (const QString name = row->GetText(column).trimmed(); row->GetRowKind() != rkGroup && name.startsWith(text, Qt::CaseInsensitive))
-                if (const int likeness = 1 + (name.size() == text.size()) + (name == text); likeness > best) {
-                    best = likeness;
-                    found = row;
-                }
-    found ? list.SetSelectedRow(found->GetIndex()) : list.SelectFirstRow();
+    const int count = int(columns.size()), found = text.isEmpty() ? -1 : FindTyped(text, 0, list.GetRowCount() * count, [&](int place) {
+        const TZVTreeListRow *const row = list.GetRow(place / count);
+        return row->GetRowKind() == rkGroup ? QString() : row->GetText(columns[place % count]).trimmed();
+    });
+    found < 0 ? list.SelectFirstRow() : list.SetSelectedRow(found / count);
 }

@@ -1,4 +1,5 @@
 #include "controls/crossedout.h"
+#include "controls/findtyped.h"
 #include "controls/lists/celltext.h"
 #include "controls/lists/treelist.h"
 #include "controls/paint.h"
@@ -298,32 +299,24 @@ bool TZVCustomcxTreeList::Search(const QString &text)
     searched_.start();
     // A patient's number is typed with its dash and without.
     const auto plain = [isNumber = search_[0].isDigit()](QString shown) { return isNumber ? shown.remove('-') : shown; };
-    const QString typed = plain(search_), name = typed.trimmed();
-    const int count = list_->GetRowCount(), from = going ? std::max(0, list_->GetSelectedRow()) : list_->GetSelectedRow() + 1;
-    for (const int column : columns) {
-        TZVTreeListRow *found = nullptr, *named = nullptr;          // "Havrix" is no "Havrix Junior"
-        for (int i = 0; i < count; ++i) {
-            TZVTreeListRow *row = list_->GetRow((from + i) % count);
-            bool seen = true;
-            for (const TZVTreeListRow *above = row->GetParent(); above && !searchExpands_; above = above->GetParent())
-                seen &= isExpanded(list_->IndexOf(above));
-            const QString shown = plain(row->GetText(column));
-            if (seen && !found && shown.startsWith(typed, Qt::CaseInsensitive))
-                found = row;
-            if (seen && !named && !shown.compare(name, Qt::CaseInsensitive))
-                named = row;
-        }
-        if (found) {
-            list_->Focus(named ? named : found);
-            return true;
-        }
-    }
-    if (text == " ") {                  // meant for the tick where names are ticked; a patient's name or number goes on behind it
+    const QString typed = plain(search_);
+    int found = -1;
+    bool goesOn = false;                // a name, behind the blank
+    for (int i = 0; i < int(columns.size()) && found < 0; ++i)
+        found = FindTyped(typed, list_->GetSelectedRow() + !going, list_->GetRowCount(), [&](int index) {
+            const TZVTreeListRow *const row = list_->GetRow(index), *above = row->GetParent();
+            while (above && (searchExpands_ || isExpanded(list_->IndexOf(above))))
+                above = above->GetParent();
+            const QString shown = above ? QString() : plain(row->GetText(columns[i]));
+            goesOn |= shown.startsWith(typed, Qt::CaseInsensitive);
+            return shown;
+        });
+    if (text == " " && !goesOn) {       // meant for the tick where names are ticked; a patient's name or number goes on behind it
         if (property("blankTicks").toBool())
             search_.clear();
         return !search_.isEmpty();
     }
-    selectionModel()->clear();          // Enter must not take a row that only began like the typed text, another patient's number perhaps
+    list_->Focus(list_->GetRow(found)); // or none: Enter must not take a row that only began like the typed text, another patient's number perhaps
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/layout.h"
+#include "controls/lists/picklist.h"
 #include "controls/richtext/copiedtext.h"
 #include "core/base/dates.h"
 #include "modules/journal/keywordedit.h"
@@ -15,7 +16,7 @@ void FitSize(QAbstractItemView *list, int rows, int least)
     list->setFixedSize(std::clamp(width, least, 500), std::max(list->sizeHintForRow(0), 20) * std::clamp(rows, 2, most) + 2);
 }
 
-class TPopupSingleSelection : public QListWidget {
+class TPopupSingleSelection : public PickList {
 public:
     explicit TPopupSingleSelection(const TzvTerm &term)
     {
@@ -25,37 +26,15 @@ public:
             if (findItems(value.termName, Qt::MatchExactly).isEmpty())
                 (new QListWidgetItem(value.termName, this))->setData(Qt::UserRole, value.termID.value);
     }
-    void SetValue(const QString &text)
-    {
-        const QList<QListWidgetItem *> same = Named(text), begun = findItems(text, Qt::MatchStartsWith);
-        setCurrentItem(!same.isEmpty() ? same.first() : !begun.isEmpty() ? begun.first() : text.isEmpty() ? item(0) : nullptr);
-    }
+    void SetValue(const QString &text) { setCurrentRow(Find(text)); }
     std::optional<QString> GetValue() const { return currentItem() ? std::optional(currentItem()->text()) : std::nullopt; }
+    bool LeadsOn(const QString &letter) const { return GoesOn(word_ + letter) || GoesOn(letter); }
 
 protected:
-    // "Anti-c" is no "Anti-C", but "feber" is "Feber".
-    QList<QListWidgetItem *> Named(const QString &text) const
-    {
-        const QList<QListWidgetItem *> same = findItems(text, Qt::MatchExactly);
-        return same.isEmpty() ? findItems(text, Qt::MatchFixedString) : same;
-    }
+    // However long the user pauses: "1" and "0" are 10. What leads no further begins another value.
+    bool GoesOn(const QString &word) const override { return !findItems(word, Qt::MatchStartsWith).isEmpty(); }
     // That of the view would make the first value the current one, unasked.
     void focusInEvent(QFocusEvent *event) override { QAbstractScrollArea::focusInEvent(event); }
-    void keyboardSearch(const QString &letters) override
-    {
-        QListWidget::keyboardSearch(letters);
-        typed_ = findItems(typed_ + letters, Qt::MatchStartsWith).isEmpty() ? letters : typed_ + letters;
-        if (const QList<QListWidgetItem *> same = Named(typed_); !same.isEmpty())         // that of the view takes the first that begins so
-            setCurrentItem(same.first());
-    }
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (event->key() == Qt::Key_Backspace)
-            typed_.clear();
-        QListWidget::keyPressEvent(event);
-    }
-
-    QString typed_;
 };
 
 class TPopupMultiSelection : public TPopupSingleSelection {
@@ -64,19 +43,17 @@ public:
     {
         for (int i = 0; i < count(); ++i)
             item(i)->setCheckState(Qt::Unchecked);
-        on(this, &QListWidget::itemChanged, this, [this] { typed_.clear(); });           // after 1 is ticked, 0 is not 10
     }
     // Values that the term has lost stand in the list as well, or they would vanish from the note without a word.
     void SetValue(const QString &text)
     {
         QList<QListWidgetItem *> ticked;
         QStringList lost;
-        for (const QString &part : text.split(',', Qt::SkipEmptyParts)) {
-            const QList<QListWidgetItem *> found = Named(part.trimmed());
-            ticked << found;
-            if (found.isEmpty() && !part.trimmed().isEmpty())
+        for (const QString &part : text.split(',', Qt::SkipEmptyParts))
+            if (QListWidgetItem *const value = item(Find(part.trimmed())); value && value->text().size() == part.trimmed().size())
+                ticked << value;
+            else if (!part.trimmed().isEmpty())
                 lost << part.trimmed();
-        }
         if (!ticked.isEmpty())
             for (const QString &value : lost)
                 ticked << new QListWidgetItem(value, this);
@@ -181,17 +158,15 @@ private:
     {
         shown_.clear();
         const QString text = edtSearchTerm->text();
-        int row = 0;
-        bool isSame = false;                            // a name may stand below longer ones that begin with it
+        int current = 0;
         for (const TermValue &term : cbShowAll->isChecked() ? all_ : own_)
             if (term.termName.startsWith(text, Qt::CaseInsensitive)) {
-                if ((term.termName == text && shown_.value(row).termName != text) || (!isSame && (term.termID == current_ || term.termName.size() == text.size())))
-                    row = int(shown_.size());
-                isSame |= term.termName.size() == text.size();
+                if (term.termID == current_)
+                    current = int(shown_.size());
                 shown_ << term;
             }
         names_.setStringList(Names(shown_));
-        dbgTerms->setCurrentIndex(names_.index(row));
+        dbgTerms->setCurrentIndex(names_.index(FindTyped(text, current, int(shown_.size()), [this](int row) { return shown_[row].termName; })));
     }
 
     const QList<TermValue> all_, own_;
@@ -369,7 +344,6 @@ void TTermPopupControl::ShowValueInput(const QRect &caret, TermID termID, const 
         if (takesChanges ? now != before : now && now->compare(typed_, Qt::CaseInsensitive) == 0)
             tell(*now);
     };
-    sought_.clear();
     typed_.clear();
     isLooking_ = false;
     PopUp(caret, input, input->focusProxy() ? input->focusProxy() : input);
@@ -411,7 +385,7 @@ void TTermPopupControl::WriteInNote(qsizetype replaced, const QString &text)
 // What begins no value is text, and would be lost here. Who walks or clicks in a list to be ticked looks, and would lose his ticks.
 bool TTermPopupControl::BelongsToNote(const QKeyEvent &key)
 {
-    const auto *const list = qobject_cast<QListWidget *>(form_->GetContents());
+    const auto *const list = dynamic_cast<const TPopupSingleSelection *>(form_->GetContents());
     const QString text = key.text();
     isLooking_ |= key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || key.key() == Qt::Key_PageUp || key.key() == Qt::Key_PageDown;
     const bool ticks = dynamic_cast<const TPopupMultiSelection *>(list);
@@ -419,11 +393,7 @@ bool TTermPopupControl::BelongsToNote(const QKeyEvent &key)
         || key.modifiers() & (Qt::ControlModifier | Qt::AltModifier))
         return false;
     typed_ += text;
-    if (text == " " && (ticks || sought_.isEmpty()))
-        return false;
-    const auto begins = [list](const QString &value) { return list && !list->findItems(value, Qt::MatchStartsWith).isEmpty(); };
-    sought_ = !begins(sought_ + text) && begins(text) ? text : sought_ + text;
-    return !begins(sought_);
+    return (text != " " || (!ticks && !typed_.trimmed().isEmpty())) && (!list || !list->LeadsOn(text));
 }
 
 bool TTermPopupControl::eventFilter(QObject *object, QEvent *event)

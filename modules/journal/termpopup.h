@@ -50,7 +50,7 @@ private:
     const std::function<const TzvTerm &(TermID)> getTerm_;
     std::function<void()> confirm_;                     // takes what is chosen
     std::function<void()> leave_;                       // takes what is typed or ticked, when the user goes on elsewhere without Enter
-    QString typed_, sought_;                            // in place of a value; of that, what may begin one in the list
+    QString typed_;                                     // in place of a value
     bool isLooking_ = false;
     QTimer away_;                                       // since the last key or click
     TermID item_;

@@ -22,12 +22,14 @@ private slots:
         QTest::newRow("not even the beginning") << "J45 - Astma" << "x" << "J45 - Astma" << false;
         QTest::newRow("the next one with this letter") << "I10 - Hypertoni" << "i" << "I48.9 - Flimmer" << true;
         QTest::newRow("twice the same letter") << "J45 - Astma" << "ii" << "I10 - Hypertoni" << true;
+        QTest::newRow("a key that bounces") << "" << "aa" << "A" << true;
         QTest::newRow("a doubled sign") << "1" << "11" << "11" << true;
         QTest::newRow("one digit") << "1" << "1" << "1" << true;
         QTest::newRow("another one begins so") << "" << "result" << "Result" << true;
         QTest::newRow("one that differs in letter case") << "" << "Anti-c" << "Anti-c" << true;
         QTest::newRow("and begins with it") << "" << "kell" << "kell" << true;
         QTest::newRow("blanks") << "" << "j45 - a " << "J45 - Astma" << true;
+        QTest::newRow("a blank before a longer one") << "" << "havrix " << "Havrix" << true;
     }
     void onlyWhatWasTypedIsTaken()
     {
@@ -40,7 +42,8 @@ private slots:
             auto *const choice = ui::MakeField<ChoiceBox>("cmbDiagnosis");
             auto *const next = new QLineEdit;
             form.setLayout(ui::column(choice, next));
-            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result", "Anti-C", "Anti-c", "Kell", "kell"});
+            choice->addItems({"I10 - Hypertoni", "J45 - Astma", "1", "10", "11", "I48.9 - Flimmer", "Results by sample", "Result", "Anti-C", "Anti-c", "Kell", "kell", "Havrix", "Havrix Junior",
+                              "A", "AB"});
             choice->setCurrentIndex(choice->findText(before));
             QString heard = before;
             connect(choice, &QComboBox::activated, choice, [&](int index) { heard = choice->itemText(index); });

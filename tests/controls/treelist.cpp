@@ -337,8 +337,10 @@ private slots:
         QTest::keyClicks(list.SubTreeList, "mpr (18 m hib ");       // a blank in a name, and two that tick
         QVERIFY(list.GetRow(mpr)->GetChecked() && list.GetRow(hib)->GetChecked());
         const int havrix = list.AddRow(0, false, "Havrix")->GetIndex();
-        list.AddRow(0, false, "Havrix Junior");
-        for (const auto &[keys, found] : {std::pair("havrix ", havrix), {"havrix j", havrix + 1}, {"havrix", havrix}, {"havrix", havrix}}) {
+        for (const char *const name : {"Havrix Junior", "Anti-C", "Anti-c", "Ek", "Eklund", "Lund"})
+            list.AddRow(0, false, name);
+        for (const auto &[keys, found] : {std::pair("havrix ", havrix), {"havrix j", havrix + 1}, {"havrix", havrix}, {"havrix", havrix},
+                                         {"Anti-c", havrix + 3}, {"ek", havrix + 4}, {"lund", havrix + 6}}) {
             QTest::qWait(1050);
             QTest::keyClicks(list.SubTreeList, keys);
             QCOMPARE(list.GetSelectedRow(), found);
