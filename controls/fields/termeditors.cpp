@@ -28,6 +28,11 @@ public:
     }
 };
 
+// A tick ends what was typed, and no pause does: "1" and "0" are 10.
+class TickList : public PickList {
+    bool GoesOn(const QString &word) const override { return PickList::GoesOn(word) || Find(word) >= 0; }
+};
+
 // Several values of a list, with ticks. Stored values that the list does not have stay.
 class ValueTicks : public TZVEditDropDown {
 public:
@@ -37,7 +42,7 @@ public:
 private:
     void Fill(TZVfrmPopUp *form) override
     {
-        auto *list = new PickList;
+        auto *list = new TickList;
         list->setFrameShape(QFrame::NoFrame);
         const QStringList parts = Parts();
         for (const QString &value : values_) {

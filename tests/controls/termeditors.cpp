@@ -180,11 +180,13 @@ private slots:
         QTest::keyClick(list, Qt::Key_Space);
         QTest::keyClick(list, Qt::Key_Down);
         QTest::keyClick(list, Qt::Key_Space);
-        QTest::keyClicks(list, "Anti-c 1 2 re ");
+        QTest::keyClicks(list, "Anti-c 1 2 re 1");
+        QTest::qWait(QApplication::keyboardInputInterval() + 50);
+        QTest::keyClicks(list, "2 ");
         QTest::keyClick(list, Qt::Key_Return);
         QTRY_VERIFY(editor->hasFocus());                // the cell is still edited
         QTest::keyClick(editor, Qt::Key_Tab);
-        QTRY_COMPARE(table.item(0, 0)->text(), "Blue;Green;Anti-c;1;2;Red");
+        QTRY_COMPARE(table.item(0, 0)->text(), "Blue;Green;Anti-c;1;2;Red;12");
     }
 };
 
