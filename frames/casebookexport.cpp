@@ -200,7 +200,7 @@ void TZVExport::LoadModules()
     TZVUserRights *const rights = TZVUserRights::Instance();
     for (const TZVdaModule *const module : FrameData()->GetFirstContainerModules())
         if (module->GetModuleFlags() & mfCaseBook && module->GetModuleID() != miNone && IsCaseBookModule(module->GetModuleID()) && GetCaseBookID() && rights
-            && rights->IsModuleAllowedForCaseBookType(GetCaseBookID(), module->GetModuleID())) {
+            && (rights->IsModuleAllowedForCaseBookType(GetCaseBookID(), module->GetModuleID()) || chosen.contains(int(module->GetModuleID())))) {
             auto *const item = new QListWidgetItem(module->GetCaption(), lstModules);
             item->setData(Qt::UserRole, int(module->GetModuleID()));
             item->setCheckState(chosen.contains(item->data(Qt::UserRole)) ? Qt::Checked : Qt::Unchecked);

@@ -138,8 +138,10 @@ private slots:
         dialog.findChild<QListWidget *>("lstModules")->item(0)->setCheckState(Qt::Checked);
         const auto *const modules = dialog.findChild<TZVEditDropDown *>("ddModules");
         const QString chosen = modules->text();
-        QVERIFY(Type(dialog, "cmbCaseBook", "Barn"));
-        QCOMPARE(modules->text(), chosen);
+        for (const char *const caseBook : {"Samtal", "Barn"}) {         // the first has no such module, and is not sent whole either
+            QVERIFY(Type(dialog, "cmbCaseBook", caseBook));
+            QCOMPARE(modules->text(), chosen);
+        }
     }
 
     void itSaysBeforehandWhatEnds()
