@@ -4,6 +4,7 @@
 #include "modules/prescriptions/swedish/prescription_pages.h"
 #include "modules/prescriptions/swedish/prescription_send.h"
 #include "modules/prescriptions/swedish/prescwatch.h"
+#include "reports/printdialog.h"
 #include "server/datarows.h"
 #include "tests/support/casebooks.h"
 #include "tests/support/paintedtexts.h"
@@ -425,8 +426,10 @@ private slots:
                 QTest::keyClick(other, Qt::Key_Return);
         });
         confirming.start(10);
+        TZVppPrintDialog::SetLastPrinterName("Label printer");
         QVERIFY(dialog.Execute());
         QCOMPARE(printed, QStringList({"Laser:Prov1Prov4", "Label printer:Prov2", "Laser:Prov5"}));
+        QCOMPARE(TZVppPrintDialog::GetLastPrinterName(), "Label printer");      // of all other papers
         for (const char *const text : {"Hämtas av dottern", "finska", "9000012", "900003", "C/O Fam. Ek, Hamngatan", "Norra enheten Phone"})
             QVERIFY2(printer.words.contains(text), text);
         QVERIFY(PrintReminder(&party, {}, "Prescription_Reminder", lines));
