@@ -72,7 +72,7 @@ void TZVLabData::LoadOrderPreview(const LabOrder &order, TfrmDataRowPreViewRich 
     lines.clear();
     for (const TZVAddInfoType &info : order.info)
         if (isView && !info.name.isEmpty())
-            lines << JoinFilled({info.name, info.DisplayValue()}, ": ");
+            lines << JoinFilled({info.Title(order.info), info.DisplayValue()}, ": ");
     AddUnlessEmpty(preview, tr("Add. Info:"), lines.join("\r\n"));
     AddUnlessEmpty(preview, tr("Medication:"), MedicationText(order.medication));
     preview.AddTextRow(tr("Referred by:"), NameOf(order.referredBy));
@@ -218,11 +218,13 @@ bool TZVLabData::PrintLabOrder(const RecordRows &rows, bool direct)
     manager.AddXDataset("Lab_copy_to", rows.children[lcCopyTo]);
     Recordset answers = rows.children[lcInfo];
     std::optional<ClinicForms> forms(std::in_place);
-    for (answers.First(); !answers.Eof(); answers.Next())
-        if (const auto answer = FromRow<TZVAddInfoType>(answers); answer.GetKind() != TZVAddInfoType::YesNo) {      // the printout has its own words for that
+    for (answers.First(); !answers.Eof(); answers.Next()) {
+        const auto answer = FromRow<TZVAddInfoType>(answers);
+        answers.Set("Name", answer.Title(order.info));
+        if (answer.GetKind() != TZVAddInfoType::YesNo)          // the printout has its own words for that
             answers.Set("Value", answer.DisplayValue());
-            answers.Post();
-        }
+        answers.Post();
+    }
     forms.reset();
     manager.AddXDataset("Lab_additional_info", answers);
     manager.SetPatientID(order.patientID);              // "My work" has none

@@ -35,6 +35,11 @@ QString LabAddress::Lines() const
     return JoinFilled({name, address1, address2, JoinFilled({zipCode.trimmed(), city.trimmed()}, "  ")}, "\r\n");
 }
 
+QString TZVAddInfoType::Title(const std::vector<TZVAddInfoType> &all) const
+{
+    return std::ranges::count(all, name, &TZVAddInfoType::name) < 2 ? name : name + " (" + (analyses.isEmpty() ? code : analyses.join(", ")) + ')';
+}
+
 QString TZVAddInfoType::DisplayValue() const
 {
     switch (GetKind()) {

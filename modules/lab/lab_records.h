@@ -87,6 +87,8 @@ public:
     QStringList items;                                  // of a choice
     QStringList analyses;                               // the selected ones that ask for it
 
+    bool Asks(const TZVAddInfoType &same) const { return name == same.name && code == same.code; }     // when each of two drugs was taken is not the same
+    QString Title(const std::vector<TZVAddInfoType> &all) const;        // of two with one name tells which is meant
     Kind GetKind() const { return Kind(infoType.isEmpty() ? 0 : infoType[0].toLatin1()); }
     QString DisplayValue() const;                       // "True" reads "Yes"
     void SetDisplayValue(const QString &shown);

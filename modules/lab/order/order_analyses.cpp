@@ -169,16 +169,17 @@ void LabAddInfoPage::TieToCatalog(const std::vector<OrderedAnalysis> &selected)
 {
     for (TZVAddInfoType &row : rows_) {
         for (const TZVAddInfoType &type : catalog_.infoTypes)
-            if (row.items.isEmpty() && type.name == row.name && type.code == row.code)
+            if (row.items.isEmpty() && type.Asks(row))
                 row.items = type.items;
         if (!row.items.isEmpty() && !row.value.isEmpty() && !row.items.contains(row.value))
             row.items.prepend(row.value);
         for (const OrderedAnalysis &one : selected)
             if (const TAnaCataRec *const offered = catalog_.Find(one.analysis))
                 for (const int type : offered->infoTypes)
-                    if (catalog_.infoTypes[type].name == row.name && !row.analyses.contains(one.analysis))
+                    if (catalog_.infoTypes[type].Asks(row) && !row.analyses.contains(one.analysis))
                         row.analyses << one.analysis;
     }
+    ShowRows();
 }
 
 void LabAddInfoPage::AddInfoTypesForAnalysis(const TAnaCataRec &analysis)
@@ -186,7 +187,7 @@ void LabAddInfoPage::AddInfoTypesForAnalysis(const TAnaCataRec &analysis)
     StrGrAddInfo->CommitCell();
     for (const int place : analysis.infoTypes) {
         const TZVAddInfoType &type = catalog_.infoTypes[place];
-        auto row = std::ranges::find(rows_, type.name, &TZVAddInfoType::name);      // nobody is asked the same twice
+        auto row = std::ranges::find_if(rows_, std::bind_front(&TZVAddInfoType::Asks, &type));      // nobody is asked the same twice
         if (row == rows_.end())
             row = rows_.insert(row, type);
         if (!row->analyses.contains(analysis.analysis))
@@ -217,7 +218,7 @@ void LabAddInfoPage::ShowRows()
     const int current = StrGrAddInfo->GetSelectedRow();
     StrGrAddInfo->Clear();
     for (const TZVAddInfoType &info : rows_)
-        StrGrAddInfo->AddRow(0, false, info.name)->GetCell(colValue)->SetText(info.DisplayValue());
+        StrGrAddInfo->AddRow(0, false, info.Title(rows_))->GetCell(colValue)->SetText(info.DisplayValue());
     StrGrAddInfo->SetSelectedRow(std::max(0, std::min(current, int(rows_.size()) - 1)));
     ShowAddInfoDetails();
     emit RowsChanged();

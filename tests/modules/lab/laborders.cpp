@@ -253,6 +253,26 @@ private slots:
         QVERIFY(!Tabs(stored).isTabVisible(tabInfo));
     }
 
+    // One has its own code for each drug: the time of the last dose of one is no answer for the other.
+    void eachQuestionOfOneNameHasItsAnswer()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("INSERT INTO LabInfoType (InfoTypeID, CatID, Name, Code, InfoType) VALUES (99, 1, 'Fasting', 'FAST2', 'B')");
+        desk.clinic.Run("INSERT INTO LabAnalysisInfoType (CatID, Analysis, InfoTypeID) VALUES (1, 'P-Glucose', 99)");
+        auto &edit = NewOrder(desk);
+        QVERIFY(Add(edit, {"fP-Glucose", "P-Glucose"}));
+        TZVTreeList &info = List(edit, "StrGrAddInfo");
+        QCOMPARE(Lines(info, {0}), (QStringList{"Fasting (fP-Glucose)", "Fasting (P-Glucose)"}));
+        QVERIFY(Enter(info, 0, 1, "Yes"));
+        info.CommitCell();
+        TestPrinter printer;
+        TestPrinter::Confirm();
+        QVERIFY(Enter(info, 1, 1, "No") && Trigger(edit, "cbPrint") && Trigger(edit, "btnSave"));
+        const LabOrder stored = Order(Newest(desk));
+        QCOMPARE(stored.info.at(0).code + stored.info.at(0).value + stored.info.at(1).code + stored.info.at(1).value, "FASTTrueFAST2False");
+        QVERIFY2(printer.words.contains("Fasting (FAST2): No"), qPrintable(printer.words));
+    }
+
     void asksAboutANumberBeyondAGivenLimit_data()
     {
         QTest::addColumn<QString>("low");
