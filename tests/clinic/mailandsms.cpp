@@ -492,6 +492,10 @@ private slots:
 
         editor->findChild<QPlainTextEdit *>("MemoMessage")->insertPlainText(QString(200, 'a'));
         const Answers answers;
+        QVERIFY(choose(512) && Trigger(*editor, "RdoRelative"));           // who is meant, mother or father, must be chosen
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber") + TextOf(*editor, "ComboBoxNumber"), "");
+        QVERIFY(Type(*editor, "ComboBoxNumber", "Far, Ek, Johan : 070-174 06 52"));
+        QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-174 06 52");
         QVERIFY(choose(515) && !IsChecked(*editor, "CheckBoxInclude") && TextOf(*editor, "MemoMessage").startsWith("Hej"));
         QVERIFY(Trigger(*editor, "BtnRemove") && IsChecked(*editor, "RdoOther"));
         QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "");

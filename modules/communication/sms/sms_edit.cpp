@@ -251,6 +251,7 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
         for (Recordset relative = Ask(&IEditPatient::GetRelatives, RegardedPatient()); !relative.Eof(); relative.Next())
             AddNumbers(FrameData()->GetTerm(relative.Get<TermID>("RelativeTypeID")).termName + ", " + relative.Text("Name"),
                        relative.Text("MobilePhone").trimmed());
+        ComboBoxNumber->setCurrentIndex(ComboBoxNumber->count() == 1 ? 0 : -1);         // what is for the father is not for the mother
         if (!ComboBoxNumber->count())
             Tell(tr("There are no relatives with registered cellphone numbers for this patient."));
     } else if (receiver == toAddressPerson) {
@@ -260,7 +261,7 @@ void TfrmSMSEdit::ChooseReceiver(SMSReceiver receiver)
         ShowReceiver(toOther);
         EditDescription->setText(person);
     }
-    EditPhoneNumber->setFocus();
+    (EditPhoneNumber->text().isEmpty() && ComboBoxNumber->count() ? static_cast<QWidget *>(ComboBoxNumber) : EditPhoneNumber)->setFocus();
 }
 
 // In a draft a number that is not registered any more is not exchanged for one that is: the user chose it. But a copy goes to the number that the patient
