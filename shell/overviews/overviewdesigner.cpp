@@ -97,10 +97,12 @@ void TfrmPanelEdit::MakeMenus(QMenuBar &bar)
     AddCommand(options, "muFrames", tr("Borderlines"), [this] {
         for (TZVPanel *const panel : panels_)
             panel->SetBorder(Command("muFrames")->isChecked());
+        SetModified(true);
     }, true);
     AddCommand(options, "muUseIcon", tr("Icons"), [this] {
         for (TZVPanel *const panel : panels_)
             panel->SetIconVisible(Command("muUseIcon")->isChecked());
+        SetModified(true);
     }, true)->setChecked(true);
     options->addSeparator();
     auto *const grids = new QActionGroup(this), *const filters = new QActionGroup(this);
@@ -299,7 +301,7 @@ void TfrmPanelEdit::DeletePanel()
 {
     TZVPanel *const panel = frame_->GetPanel();
     SelectPanel(nullptr);
-    panels_.removeOne(panel);
+    SetModified(panels_.removeOne(panel) || modified_);
     delete panel;
     design_->FitToPanels();
 }

@@ -152,6 +152,13 @@ private slots:
         QCOMPARE(again.Panels(), "Overview 10,10 200x100");
         again.close();
         QCOMPARE(answers.texts.size(), 5);
+
+        Designer empty(ovMyWork, saved);
+        QTest::mouseClick(empty.findChild<TZVPanel *>(), Qt::LeftButton);
+        QVERIFY(Trigger(empty, "popDelete") && Trigger(empty, "muSave"));
+        QCOMPARE(Designer(ovMyWork, saved).Panels(), "");
+        for (const char *const look : {"muFrames", "muUseIcon"})
+            QVERIFY(Trigger(again, look) && Trigger(again, "muSave"));
     }
 
     void travelsAsAFile()
