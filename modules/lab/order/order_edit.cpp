@@ -200,8 +200,8 @@ void TfrmLabOrderEdit::ShowCatalog()
     catalogPage_->setEnabled(HasCatalog());
     catalogPage_->ShowCatalog();
     addInfo_->TieToCatalog(ordered_->Analyses());
-    outputs_->cbSend->setEnabled(ChosenLab().sendEnabled);
-    if (!outputs_->cbSend->isEnabled() || (IsNew() && outputs_->IsProposed(outputs_->cbSend) && TZVLabSettings::Load().saveSend))
+    outputs_->cbSend->setEnabled(ChosenLab().sendEnabled);      // what the user has clicked stays: he may only have looked at another laboratory
+    if (IsNew() && outputs_->IsProposed(outputs_->cbSend) && TZVLabSettings::Load().saveSend)
         outputs_->Propose(outputs_->cbSend, outputs_->cbSend->isEnabled());
 }
 
@@ -258,7 +258,7 @@ bool TfrmLabOrderEdit::CheckOrder(bool onlyPrinted)
     for (const OrderedAnalysis &one : ordered_->Analyses())
         if (one.externalCode.isEmpty())
             withoutCode << one.analysis;
-    if (!outputs_->cbSend->isChecked() || withoutCode.isEmpty())
+    if (!outputs_->Sends() || withoutCode.isEmpty())
         return true;
     MessageDlgDefault(tr("Analysis code is missing for ") + '\n' + withoutCode.join(", ") + '\n'
                       + tr("which is required for sending order."), mtInformation, mbOK);

@@ -225,12 +225,17 @@ private slots:
     void anotherRegisterDoesNotSendWhatIsOnlyPrinted()
     {
         CaseBooks desk;
+        desk.clinic.Run("INSERT INTO LabCatalog (CatID, AddressID, Name) VALUES (99, 3, 'Paper')");
+        desk.clinic.Run("DELETE FROM AddressMessageType WHERE AddressID = 3");
         auto settings = TZVLabSettings::Load();
         settings.saveSend = true;
         settings.Save();
         auto &edit = NewOrder(desk);
-        QVERIFY(edit.findChild<QCheckBox *>("cbSend")->isChecked() && Trigger(edit, "cbSend") && Type(edit, "cmbLab", "North Lab - Micro"));
-        QVERIFY(!edit.findChild<QCheckBox *>("cbSend")->isChecked());
+        const auto *const send = edit.findChild<QCheckBox *>("cbSend");
+        QVERIFY(send->isChecked() && Trigger(edit, "cbSend"));
+        for (const char *const lab : {"North Lab - Micro", "West Lab - Paper", "North Lab - Micro"})
+            QVERIFY(Type(edit, "cmbLab", lab) && !send->isChecked());
+        QVERIFY(send->isEnabled());
     }
 
     void keepsAnswersWhileTheirAnalysisStays()
