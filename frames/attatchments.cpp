@@ -108,9 +108,7 @@ void TfrmAttatchments::btnOpenClick()
     const TZVAttatchmentTree::NodeInfo node = Tree->GetNodeInfo(Tree->GetSelectedIndex());
     if (node.kind == TZVAttatchmentTree::NoNode)
         return;
-    TZVMacroCommand command;
-    command.journal.SetJournalTypeID(node.caseBookID);
-    command.journal.SetPatientID(node.patientID ? node.patientID : patientID);      // a stored link names only the record
+    TZVMacroCommand command({node.caseBookID, node.patientID ? node.patientID : patientID});         // a stored link names only the record
     if (node.kind == TZVAttatchmentTree::DataRowNode) {
         command.module = TZVOpenModuleCommand(node.moduleID, mcView);
         command.module.param.SetViewState(vsView);

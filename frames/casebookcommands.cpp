@@ -4,9 +4,7 @@
 
 QString OpenRecordCommand(PatientID patient, CaseBookID caseBook, TModuleID module, DataRowID row, TModuleClass kind)
 {
-    TZVMacroCommand step;
-    step.journal.SetJournalTypeID(caseBook);
-    step.journal.SetPatientID(patient);
+    TZVMacroCommand step({caseBook, patient});
     step.journal.SetShowPopUps(false);
     if (row)
         step.module = TZVOpenModuleCommand(OpenFrameText(module, kind, kind == mcEdit ? vsEdit : vsView, row));
@@ -15,9 +13,7 @@ QString OpenRecordCommand(PatientID patient, CaseBookID caseBook, TModuleID modu
 
 QString OpenCaseBookCommand(PatientID patient, CaseBookID caseBook, bool runMacro)
 {
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(caseBook);
-    journal.SetPatientID(patient);
+    TZVOpenJournalCommand journal(caseBook, patient);
     journal.SetRunMacro(runMacro);
     return TZVMacroCommand(journal).GetText();
 }

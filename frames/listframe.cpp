@@ -189,9 +189,8 @@ void ListFrame::PrintCards(int count, const std::function<bool(int, bool)> &card
 
 void ListFrame::OpenCaseBook(PatientID patient)
 {
-    if (!patient)
-        return;
-    ExecuteCommand(OpenCaseBookCommand(patient, CaseBookID(-1), false));
+    if (patient)
+        ExecuteCommand(OpenCaseBookCommand(patient));
 }
 
 bool ListFrame::IsPreViewOpen() const

@@ -25,6 +25,9 @@ private:
 // Opens a casebook, or switches to it: "Journal:" casebook type ":" patient "#". Each number has two older names besides its own.
 class TZVOpenJournalCommand {
 public:
+    TZVOpenJournalCommand() = default;
+    TZVOpenJournalCommand(CaseBookID type, PatientID patient) : type_(type), patient_(patient) {}
+
     TZVWorkForCommand workFor;
 
     void SetJournalTypeID(CaseBookID type) { type_ = type; }            // -1: the user is asked

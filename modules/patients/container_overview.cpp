@@ -6,9 +6,9 @@
 #include "core/base/msgdialogs.h"
 #include "core/facade/levels.h"
 #include "core/session/party.h"
+#include "frames/casebookcommands.h"
 #include "frames/patientstyles.h"
 #include "framework/customsettings.h"
-#include "framework/macrocommand.h"
 #include "modules/patients/container_data.h"
 
 namespace {
@@ -155,10 +155,7 @@ void TfrmPatientPropertyOverView::Jump(int tag, const QString &jumpText)
         return SendMailTo(jumpText);
     if (tag <= 0 || (!jumpText.isEmpty() && MessageDlgHelp(jumpText, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes))
         return;
-    TZVMacroCommand command;
-    command.journal.SetJournalTypeID(CaseBookID(-1));
-    command.journal.SetPatientID(PatientID(tag));
-    ExecuteCommand(command.GetText());
+    ExecuteCommand(OpenCaseBookCommand(PatientID(tag)));
 }
 
 #include "moc_container_overview.cpp"

@@ -2,7 +2,7 @@
 #include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/likeness.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/personal_page.h"
 #include "shell/patients/getpatient.h"
@@ -83,10 +83,7 @@ void TAttrib_DoubleRegistred::Select()
 
 void TAttrib_DoubleRegistred::Open()
 {
-    TZVMacroCommand command;
-    command.journal.SetJournalTypeID(FrameData()->GetActiveCaseBookID());
-    command.journal.SetPatientID(PatientID(lvDoubles->GetFocusedRow()->GetData()));
-    FrameData()->ExecuteCommand(command.GetText());
+    FrameData()->ExecuteCommand(OpenCaseBookCommand(PatientID(lvDoubles->GetFocusedRow()->GetData()), FrameData()->GetActiveCaseBookID()));
 }
 
 bool TAttrib_DoubleRegistred::Validate()

@@ -3,7 +3,7 @@
 #include "controls/richtext/richview.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 
@@ -160,12 +160,8 @@ TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget
     RichView1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     RichView1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     on(RichView1, &TRichView::Jump, this, [this](int patient, const QString &doubt) {
-        if (!doubt.isEmpty() && MessageDlgHelp(doubt, mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
-            return;
-        TZVMacroCommand command;
-        command.journal.SetJournalTypeID(CaseBookID(-1));
-        command.journal.SetPatientID(PatientID(patient));
-        ExecuteCommand(command.GetText());
+        if (doubt.isEmpty() || MessageDlgHelp(doubt, mtConfirmation, mbYes | mbNo, {}, mbNo) == mrYes)
+            ExecuteCommand(OpenCaseBookCommand(PatientID(patient)));
     });
 }
 

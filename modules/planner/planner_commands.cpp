@@ -4,6 +4,7 @@
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
 #include "core/session/userrights.h"
+#include "frames/casebookcommands.h"
 #include "framework/container.h"
 #include "framework/macrocommand.h"
 #include "modules/planner/data/plannercalls.h"
@@ -39,10 +40,8 @@ QString InMyWork(const TZVdaModule &from, const TZVOpenModuleCommand &command, b
 {
     TZVMacroCommand macro({}, command);
     macro.SetCloseFirst(closeFirst);
-    if (from.GetParty()->GetContainerKind() != ckMyWork) {
-        macro.journal.SetJournalTypeID(myWork);
-        macro.journal.SetPatientID(PatientID(0));
-    }
+    if (from.GetParty()->GetContainerKind() != ckMyWork)
+        macro.journal = {myWork, PatientID(0)};
     return macro.GetText();
 }
 
@@ -319,17 +318,7 @@ void TZVplannerData::NewWaitingItem(const QString &extra)
 void TZVplannerData::OpenPatientJournal(const QString &id, int version)
 {
     const PatientID patient = GetAppointmentPatientID(id, version);
-    patient ? OpenJournalOfPatient(patient) : ExecuteCommand(AppointmentViewText(id));          // which opens each of several
-}
-
-void TZVplannerData::OpenJournalOfPatient(PatientID patient)
-{
-    if (!patient)
-        return;
-    TZVMacroCommand command;
-    command.journal.SetJournalTypeID(CaseBookID(-1));
-    command.journal.SetPatientID(patient);
-    ExecuteCommand(command.GetText());
+    ExecuteCommand(patient ? OpenCaseBookCommand(patient) : AppointmentViewText(id));           // which opens each of several
 }
 
 void TZVplannerData::RunAppointmentMacro(const QString &id, int version)

@@ -128,7 +128,6 @@ public:
     static void TellChanged(const Recordset &items, int key, DateTime start);   // as it is now; where it was shown
     void NewWaitingItem(const QString &extra = {});
     void OpenPatientJournal(const QString &id, int version);            // of the patient that is shown; a colleague may have given the time to another
-    void OpenJournalOfPatient(PatientID patient);
     void RunAppointmentMacro(const QString &id, int version);
     void RunWaitingItemMacro(const QString &id, int version);
 

@@ -6,7 +6,7 @@
 #include "core/facade/levels.h"
 #include "core/facade/reportplugin.h"
 #include "core/session/framedata.h"
-#include "framework/macrocommand.h"
+#include "frames/casebookcommands.h"
 #include "modules/reports/reportplugin_data.h"
 #include "shell/patients/getpatient.h"
 
@@ -156,10 +156,7 @@ void TZVReportPluginSettingsFrame::Delete()
 
 void TZVReportPluginSettingsFrame::Open()
 {
-    TZVMacroCommand command;
-    command.journal.SetJournalTypeID(CaseBookID(-1));       // the user is asked which casebook
-    command.journal.SetPatientID(GetPatientID());
-    FrameData()->ExecuteCommand(command.GetText());
+    FrameData()->ExecuteCommand(OpenCaseBookCommand(GetPatientID()));
     ZVTreeListPatient->setFocus();
 }
 

@@ -119,12 +119,7 @@ void MainCommands::Run(const QString &text)
 QString MainCommands::GetActiveJournalCommand() const
 {
     const TZVFramesetContainer *const container = main_.GetActiveContainer();
-    if (!container)
-        return {};
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(container->GetParty()->GetCaseBookID());
-    journal.SetPatientID(container->GetParty()->GetPatient().patientID);
-    return journal.GetText();
+    return container ? TZVOpenJournalCommand(container->GetParty()->GetCaseBookID(), container->GetParty()->GetPatient().patientID).GetText() : QString();
 }
 
 void MainCommands::HandleMacroRunView(TfrmMacroRunView &view) const

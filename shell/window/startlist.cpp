@@ -136,9 +136,7 @@ void StartList::SaveJob()
     QStringList lines;
     const auto add = [&](int index) {
         const TZVParty &party = *containers[index]->GetParty();
-        TZVOpenJournalCommand journal;
-        journal.SetJournalTypeID(party.GetCaseBookID());
-        journal.SetPatientID(party.GetPatient().patientID);
+        TZVOpenJournalCommand journal(party.GetCaseBookID(), party.GetPatient().patientID);
         journal.SetShowPopUps(false);
         journal.SetRunMacro(true);
         QString isPrivate;

@@ -72,9 +72,7 @@ void TfrmCaseMyWorkOverView::DeleteRows(const std::vector<ListedCase> &rows)
 
 void TfrmCaseMyWorkOverView::OpenItsCaseBook(const ListedCase &row)
 {
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(row.caseBookID);
-    journal.SetPatientID(row.patientID);
+    TZVOpenJournalCommand journal(row.caseBookID, row.patientID);
     journal.SetShowPopUps(false);
     journal.SetRunMacro(true);
     ExecuteCommand(TZVMacroCommand(journal).GetText());

@@ -176,11 +176,7 @@ void TZVMailData::TellOfNewMail()
     // It has no owner, because the dialog in front may close by itself meanwhile.
     if (TfrmNotifyPopUp(nullptr, !QApplication::activeModalWidget()).ShowModal() != mrYes)
         return;
-    TZVMacroCommand step;
-    step.journal.SetJournalTypeID(myWork);
-    step.journal.SetPatientID(PatientID(0));
-    step.module = TZVOpenModuleCommand(OpenFrameText(miMail, mcOverView));
-    ExecuteCommand(step.GetText());
+    ExecuteCommand(TZVMacroCommand({myWork, PatientID(0)}, TZVOpenModuleCommand(OpenFrameText(miMail, mcOverView))).GetText());
 }
 
 #include "moc_mail_data.cpp"

@@ -50,7 +50,7 @@ TfrmMailEdit::TfrmMailEdit(QWidget *parent)
 
     on(btnReceiver, &QPushButton::clicked, this, &TfrmMailEdit::btnReceiverClick);
     on(btnOpenPatient, &QPushButton::clicked, this,
-       [this] { ExecuteCommand(OpenCaseBookCommand(frmAttatchments1->patientID, CaseBookID(-1), false)); });
+       [this] { ExecuteCommand(OpenCaseBookCommand(frmAttatchments1->patientID)); });
     on(lbTo, &QListWidget::itemDoubleClicked, this, [this] { lbToDblClick(); });
 }
 

@@ -45,9 +45,7 @@ QString DictationLengthText(int seconds)
 QString BuildWorkWithDictationCommand(const Dictation &dictation)
 {
     const bool dictates = StatusCodeToIndex(dictation.status) == dsStarted;
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(dictation.caseBookID);
-    journal.SetPatientID(dictation.patientID);
+    TZVOpenJournalCommand journal(dictation.caseBookID, dictation.patientID);
     journal.SetShowPopUps(false);
     if (!dictates) {
         journal.workFor.SetShow(true);

@@ -200,9 +200,7 @@ QString TZVEconomyData::CashRegisterCommand(const TModuleAndCashRegItem &cashReg
 {
     if (!cashRegister.ecCashRegID)
         return {};
-    TZVMacroCommand step({}, TZVOpenModuleCommand(miEconomy, mcOverView));
-    step.journal.SetJournalTypeID(myWork);
-    step.journal.SetPatientID(PatientID(0));
+    TZVMacroCommand step({myWork, PatientID(0)}, TZVOpenModuleCommand(miEconomy, mcOverView));
     AddRegisterParams(step.module.param.params, cashRegister);
     if (cashRegister.index)
         step.module.param.params.Add("Index", QString::number(cashRegister.index));

@@ -99,9 +99,7 @@ void LabWatchList::OpenRow(TModuleClass kind, const QString &parameters)
     const Row *const row = Current();
     if (!row)
         return;
-    TZVMacroCommand step;
-    step.journal.SetJournalTypeID(row->caseBookID);
-    step.journal.SetPatientID(row->patientID);
+    TZVMacroCommand step({row->caseBookID, row->patientID});
     step.journal.SetShowPopUps(kind != mcView);
     step.journal.SetRunMacro(kind == mcNone);
     if (kind != mcNone)

@@ -207,10 +207,8 @@ Recordset TfrmTalonView::ShowRow(int version)
 // The view may stand in "My work"; a Talon is written in a casebook of its patient.
 void TfrmTalonView::Edit()
 {
-    TZVOpenJournalCommand journal;
-    journal.SetJournalTypeID(shown_.Get<CaseBookID>("JournalTypeID"));
     const PatientID here = GetParty()->GetPatient().patientID;
-    journal.SetPatientID(here ? here : MainRegistration(shown_.Get<PatientID>("PatientID")));
+    TZVOpenJournalCommand journal(shown_.Get<CaseBookID>("JournalTypeID"), here ? here : MainRegistration(shown_.Get<PatientID>("PatientID")));
     journal.SetShowPopUps(false);
     TZVMacroCommand step(journal, TZVOpenModuleCommand(TZVTalonData::EditCommand(key.Text())));
     step.SetCloseFirst(true);
