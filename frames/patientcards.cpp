@@ -45,6 +45,11 @@ QList<PatientID> ChoosePatients()
     return PatientChooser() ? PatientChooser()() : QList<PatientID>();
 }
 
+PatientID ChoosePatient()
+{
+    return ChoosePatients().value(0);
+}
+
 TfrmPatientCards::TfrmPatientCards(QWidget *parent)
     : QWidget(parent), btnAddPatient_(ui::button("btnAddPatient", tr("Add"))), btnRemove_(ui::button("btnRemove", tr("Remove"))),
       card_(new TZVPatientAddressCard)

@@ -49,3 +49,4 @@ private:
 // How the user chooses patients, without a casebook; the shell knows how.
 void SetChoosePatients(std::function<QList<PatientID>()> choose);
 QList<PatientID> ChoosePatients();                      // empty when the user cancels
+PatientID ChoosePatient();                              // the first, when the user takes several; none when he cancels

@@ -1,6 +1,5 @@
 #include "modules/cases_groups/formparts.h"
 #include "core/base/recordset.h"
-#include "frames/patientcards.h"
 
 TZVTreeList *MakePlainList(const char *name, const QString &caption)
 {
@@ -46,11 +45,6 @@ void FillChoice(QComboBox *choice, Recordset rows, const char *text, const char 
     for (rows.First(); !rows.Eof(); rows.Next())
         choice->addItem(rows.Text(text), rows.Int(number));
     choice->setCurrentIndex(before);
-}
-
-PatientID ChoosePatient()
-{
-    return ChoosePatients().value(0);
 }
 
 AddUsersDialog::AddUsersDialog(QWidget *owner, const QList<std::pair<QString, UserID>> &users, bool showUnits, const QString &selectedCaption)

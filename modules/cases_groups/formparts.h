@@ -13,8 +13,6 @@ void LimitToLines(QWidget *field, int lines);                               // t
 QPushButton *MakeButton(const char *name, const QString &caption, QObject *receiver, std::function<void()> click);
 void FillChoice(QComboBox *choice, Recordset rows, const char *text, const char *number);       // appends
 
-PatientID ChoosePatient();                  // the first, when the user takes several; none when he cancels
-
 // "Add user", with those who are there already.
 class AddUsersDialog : public TfrmSelectUsers {
     Q_OBJECT

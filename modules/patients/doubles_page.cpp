@@ -3,9 +3,9 @@
 #include "core/base/msgdialogs.h"
 #include "core/session/likeness.h"
 #include "frames/casebookcommands.h"
+#include "frames/patientcards.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/personal_page.h"
-#include "shell/patients/getpatient.h"
 
 static QString NumberOf(const TZVPerson &person)
 {
@@ -63,11 +63,9 @@ void TAttrib_DoubleRegistred::ShowMaster()
 
 void TAttrib_DoubleRegistred::Select()
 {
-    TGetPatientInterfaceImplementor search;
-    search.SetFindPatient(true);
-    if (!search.Execute())
+    const PatientID chosen = ChoosePatient();
+    if (!chosen)
         return;
-    const PatientID chosen = search.GetPatientIDs().value(0);
     if (chosen == GetPatientID()) {
         MessageDlgDefault(tr("Can´t be doubleregisterd with it self"), mtError, mbOK);
         return;

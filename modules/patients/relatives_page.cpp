@@ -3,11 +3,11 @@
 #include "controls/imagelists.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "frames/patientcards.h"
 #include "modules/patients/birthdateedit.h"
 #include "modules/patients/patientfacade.h"
 #include "modules/patients/patients_data.h"
 #include "modules/record/datarow.h"
-#include "shell/patients/getpatient.h"
 
 TAttrib_Relatives::TAttrib_Relatives(QWidget *parent)
     : PropertyRows(parent, tr("Relatives"), 104009, "ListView1",
@@ -171,12 +171,10 @@ bool TAttrib_Relatives::Validate()
 // A relative who is a patient himself.
 void TAttrib_Relatives::Find()
 {
-    TGetPatientInterfaceImplementor search;
-    search.SetFindPatient(true);
-    if (!search.Execute())
+    const PatientID found = ChoosePatient();
+    if (!found)
         return;
     Activate();
-    const PatientID found = search.GetPatientIDs().value(0);
     const Recordset patient = LoadPatientRecord(found);
     Recordset addresses = LoadPatientAddresses(found);
     const std::vector<Relative> known = FromRows<Relative>(rows);

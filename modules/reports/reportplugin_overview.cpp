@@ -7,8 +7,8 @@
 #include "core/facade/reportplugin.h"
 #include "core/session/framedata.h"
 #include "frames/casebookcommands.h"
+#include "frames/patientcards.h"
 #include "modules/reports/reportplugin_data.h"
-#include "shell/patients/getpatient.h"
 
 constexpr char loadFromFile[] = "-1";       // in place of a report's id: an author tries his library
 
@@ -131,11 +131,9 @@ void TZVReportPluginSettingsFrame::UpdateButtons()
 
 void TZVReportPluginSettingsFrame::Add()
 {
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    if (!choice.Execute())
+    const PatientID id = ChoosePatient();
+    if (!id)
         return;
-    const PatientID id = choice.GetPatientIDs().first();
     for (int i = 0; i < ZVTreeListPatient->GetRowCount(); ++i)
         if (ZVTreeListPatient->GetRow(i)->GetData() == id.value) {
             MessageDlgDefault(tr("This patient is already a testpatient."), mtInformation, mbOK);

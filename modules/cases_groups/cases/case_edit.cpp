@@ -7,6 +7,7 @@
 #include "core/session/ask.h"
 #include "frames/attatchments.h"
 #include "frames/framediagnosis.h"
+#include "frames/patientcards.h"
 #include "modules/cases_groups/cases/case_dialogs.h"
 #include "modules/cases_groups/formparts.h"
 

@@ -5,6 +5,7 @@
 #include "core/base/dates.h"
 #include "core/session/ask.h"
 #include "frames/contactlist.h"
+#include "frames/patientcards.h"
 #include "modules/cases_groups/formparts.h"
 
 using namespace ui;

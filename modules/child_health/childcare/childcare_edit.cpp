@@ -133,7 +133,7 @@ void TfrmChildCareEdit::ShowResponsibles()
 
 void TfrmChildCareEdit::FindChild()
 {
-    const PatientID child = ChoosePatients().value(0);
+    const PatientID child = ChoosePatient();
     if (!child)
         return;
     FillPatientCard(PatientAddressCard, FrameData()->LoadPatient(child));

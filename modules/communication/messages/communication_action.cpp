@@ -346,7 +346,6 @@ private:
         TGetPatientInterfaceImplementor choice;
         choice.SetPatientData(data);
         choice.SetFindPatient(true);
-        choice.SetSelectCaseBook(false);
         const QPointer alive = this;
         const bool confirmed = choice.Execute();
         if (!alive)

@@ -7,13 +7,13 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/registrations.h"
 #include "frames/addresses/addressformlist.h"
+#include "frames/patientcards.h"
 #include "framework/storefrom.h"
 #include "modules/economy/cashregister/economy_overview.h"
 #include "modules/economy/cashregister/unitchooser.h"
 #include "modules/economy/dialogs/selectdialogs.h"
 #include "modules/economy/fees/feedialogs.h"
 #include "shell/definedmacros.h"
-#include "shell/patients/getpatient.h"
 
 using namespace ui;
 
@@ -176,12 +176,9 @@ void EcPatientArea::ApplyLayout()
 
 bool EcPatientArea::SelectPatient()
 {
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    choice.SetSelectCaseBook(false);
-    if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
+    const PatientID patient = ChoosePatient();
+    if (!patient)
         return false;
-    const PatientID patient = choice.GetPatientIDs().first();
     const TArticleArray *const payment = frame_->CurrentPayment();
     // Pending articles leave with their patient anyway.
     if (payment && payment->lastPatient && payment->lastPatient != patient && !std::ranges::all_of(payment->articles, &TTrArticle::stored)) {

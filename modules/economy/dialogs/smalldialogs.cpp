@@ -5,10 +5,10 @@
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
 #include "core/session/codenumber.h"
+#include "frames/patientcards.h"
 #include "modules/economy/session/economyfunctions.h"
 #include "modules/economy/settings/ecsettings.h"
 #include "reports/producer.h"
-#include "shell/patients/getpatient.h"
 
 using namespace ui;
 
@@ -91,11 +91,8 @@ TFormGroupRegistration::TFormGroupRegistration(QWidget *owner, DateTime visitDat
     QPushButton *const add = button("ButtonAddPatient", tr("&Add patient..."));
     setLayout(column(above(tr("Select patient:"), list_), ButtonRow({.onOK = [this] { return Check(); }, .first = {add}})));
     on(add, &QPushButton::clicked, this, [this] {
-        TGetPatientInterfaceImplementor choice;
-        choice.SetFindPatient(true);
-        choice.SetSelectCaseBook(false);
-        if (choice.Execute() && !choice.GetPatientIDs().isEmpty())
-            AddPatient(choice.GetPatientIDs().first());
+        if (const PatientID patient = ChoosePatient())
+            AddPatient(patient);
         list_->setFocus();
     });
     on(list_->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {

@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/dkpatientdata.h"
 #include "controls/richtext/richview.h"
+#include "frames/patientcards.h"
 #include "frames/patientstyles.h"
 #include "framework/modulecommand.h"
 #include "modules/national_billing/bills/economydk_utils.h"
@@ -128,7 +129,7 @@ PatientID PatientOfNewRow(const TZVParty &party, const TZVModuleParamCommand &co
 {
     if (const PatientID named(command.params.GetValue("Patient").toInt()); named)
         return named;
-    return party.GetPatient().patientID ? party.GetPatient().patientID : PickPatient();
+    return party.GetPatient().patientID ? party.GetPatient().patientID : ChoosePatient();
 }
 
 bool AsksForPatient(const TZVParty &party, const TZVModuleParamCommand &command)

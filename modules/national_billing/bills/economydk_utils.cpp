@@ -5,7 +5,6 @@
 #include "core/facade/errors.h"
 #include "framework/modulesettings.h"
 #include "modules/national_billing/bills/economydk_data.h"
-#include "shell/patients/getpatient.h"
 
 namespace {
 void FillCombo(QComboBox *combo, Recordset rows, const std::function<std::pair<QString, QVariant>(const Recordset &)> &item)
@@ -287,14 +286,6 @@ PatientID PatientOfCardRead(const QString &news)
     } catch (const Error &) {
     }
     return {};
-}
-
-PatientID PickPatient()
-{
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    choice.SetSelectCaseBook(false);
-    return choice.Execute() ? choice.GetPatientIDs().value(0) : PatientID();
 }
 
 std::pair<QString, QString> SplitPatientName(const QString &name, const QString &nameMark)

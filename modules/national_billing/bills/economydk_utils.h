@@ -91,7 +91,6 @@ void PostArticleChange(TZVApplicationEvents &events, int count, const QString &a
 bool AddressHasEID(AddressID address);
 bool AddressReceivesMessageType(AddressID address, const QString &messageType);
 PatientID PatientOfCardRead(const QString &news);               // of what the card reader posts; none when it cannot be read
-PatientID PickPatient();                                        // none when the user chose nobody
 std::pair<QString, QString> SplitPatientName(const QString &name, const QString &nameMark);     // first names, last name
 
 // Runs a change of bills. When the server refuses it because a colleague was faster, the user is told and the answer is false.

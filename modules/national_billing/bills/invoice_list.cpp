@@ -1,6 +1,7 @@
 #include "modules/national_billing/bills/invoice_list.h"
 #include "controls/fields/numberfield.h"
 #include "core/base/dates.h"
+#include "frames/patientcards.h"
 #include "modules/national_billing/bills/bill_dialogs.h"
 #include "modules/national_billing/bills/dkchecklist.h"
 #include "modules/national_billing/bills/dkpreviews.h"
@@ -101,7 +102,7 @@ bool TfrmEconomyDkMyWorkInvoices::eventFilter(QObject *combo, QEvent *event)
 
 void TfrmEconomyDkMyWorkInvoices::ChooseDebtor(Debtor debtor)
 {
-    const PatientID patient = debtor == dbPatient ? PickPatient() : PatientID();
+    const PatientID patient = debtor == dbPatient ? ChoosePatient() : PatientID();
     if (debtor == dbPatient && !patient) {
         const QSignalBlocker quiet(cbxDebitor);
         return cbxDebitor->setCurrentIndex(debtor_);

@@ -4,7 +4,7 @@
 #include "controls/fields/monthcalendar.h"
 #include "controls/fields/numberfield.h"
 #include "controls/uihelpers.h"
-#include "shell/patients/getpatient.h"
+#include "frames/patientcards.h"
 
 using namespace school;
 
@@ -98,11 +98,8 @@ void TfrmPupilAbsenceEdit::LoadPupil(PatientID pupil)
 
 void TfrmPupilAbsenceEdit::Find()
 {
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    choice.SetSelectCaseBook(false);
-    if (choice.Execute())
-        LoadPupil(choice.GetPatientIDs().value(0));
+    if (const PatientID pupil = ChoosePatient())
+        LoadPupil(pupil);
 }
 
 void TfrmPupilAbsenceEdit::UpdateButtons()

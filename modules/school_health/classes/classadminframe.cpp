@@ -4,12 +4,12 @@
 #include "controls/richtext/richpreview.h"
 #include "core/facade/errors.h"
 #include "frames/addresses/addressformlist.h"
+#include "frames/patientcards.h"
 #include "modules/school_health/classes/attendancedialog.h"
 #include "modules/school_health/classes/classadmin_data.h"
 #include "modules/school_health/classes/classadmin_edit.h"
 #include "modules/school_health/classes/classdialogs.h"
 #include "modules/school_health/classes/mentordialogs.h"
-#include "shell/patients/getpatient.h"
 
 using namespace school;
 
@@ -278,10 +278,8 @@ void TfrmClassAdmin::DeleteClass()
 
 void TfrmClassAdmin::AddPupil()
 {
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    choice.SetSelectCaseBook(false);
-    if (!choice.Execute() || !choice.GetPatientIDs().value(0) || !owner_.AddPupilToClass(choice.GetPatientIDs().first(), Class()))
+    const PatientID pupil = ChoosePatient();
+    if (!pupil || !owner_.AddPupilToClass(pupil, Class()))
         return;
     LoadPupils();
     Announce();

@@ -2,8 +2,8 @@
 #include "controls/addresscards.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/session/ask.h"
+#include "frames/patientcards.h"
 #include "framework/modulesettings.h"
-#include "shell/patients/getpatient.h"
 
 TfrmToDoEdit::TfrmToDoEdit(QWidget *parent)
     : OfModule(parent, {tr("New to do"), tr("Edit to do"), tr("View to do")}), chkDon(ui::MakeField<QCheckBox>("chkDon", tr("&Completed"))),
@@ -98,12 +98,10 @@ void TfrmToDoEdit::SetPatient(PatientID patient)
 
 void TfrmToDoEdit::btnAddPatientClick()
 {
-    TGetPatientInterfaceImplementor choice;
-    choice.SetFindPatient(true);
-    choice.SetSelectCaseBook(false);
-    if (!choice.Execute() || choice.GetPatientIDs().isEmpty())
+    const PatientID patient = ChoosePatient();
+    if (!patient)
         return;
-    SetPatient(choice.GetPatientIDs().first());
+    SetPatient(patient);
     bind.FieldOf(Edited().subject.isEmpty() ? &ToDoTask::subject : &ToDoTask::description)->setFocus();
     DataChanged();
 }

@@ -1,8 +1,8 @@
 #include "core/base/dates.h"
 #include "frames/addresses/addressformlist.h"
+#include "frames/patientcards.h"
 #include "modules/economy/cashregister/patientarea.h"
 #include "modules/economy/cashregister/unitchooser.h"
-#include "modules/patients/patients_data.h"
 #include "tests/modules/economy/registerdesk.h"
 #include "tests/support/run/run.h"
 
@@ -216,7 +216,6 @@ private slots:
     {
         QFETCH(bool, cleared);
         QFETCH(TModalResult, answer);
-        RegisterModuleDataClass<TZVPatientattributes2Data>();       // which finds patients by name
         RegisterDesk siv;
         siv.Open(514);
         const QString former = Label(siv, "LabelPatientName");
@@ -224,14 +223,8 @@ private slots:
         QCOMPARE(siv.Lines().size(), 1);
         if (cleared)
             QVERIFY(Trigger(*siv.frame, "ButtonClosePatient"));
-        const auto choose = [](const QString &name) {
-            return [name](QWidget &dialog) {
-                QApplication::setActiveWindow(&dialog);     // what is searched for goes by the field with the focus
-                QVERIFY(Type(dialog, "edtName", name) && Trigger(dialog, "btnSearch") && Trigger(dialog, "btnOK"));
-            };
-        };
+        SetChoosePatients([] { return QList{PatientID(karl)}; });
         Answers answers{answer};
-        siv.Expect({choose("Persson, Karl")});
         QVERIFY(Trigger(*siv.frame, "ButtonOpenPatient"));
         QCOMPARE(answers.texts,
                  QStringList("The new payment was begun for another patient. Shall the chosen patient take over its articles? "

@@ -412,8 +412,7 @@ private slots:
         auto *const debtor = invoices->findChild<QComboBox *>("cbxDebitor");
         debtor->setCurrentText("Patients, group 2");
         QCOMPARE(Shown(*invoices, 3), "Holm, Per");
-        AnswerDialog([](QWidget &search) { search.close(); });
-        debtor->setCurrentText("Patient");
+        debtor->setCurrentText("Patient");                  // but nobody is chosen
         QCOMPARE(debtor->currentText() + ": " + Shown(*invoices, 3), "Patients, group 2: Holm, Per");
         debtor->setCurrentText("Address");
         invoices->findChild<QComboBox *>("cbxAddress")->setCurrentText("Kommunen");

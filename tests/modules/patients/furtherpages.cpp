@@ -1,3 +1,4 @@
+#include "frames/patientcards.h"
 #include "modules/patients/codes_page.h"
 #include "modules/patients/doubles_page.h"
 #include "modules/patients/employers_page.h"
@@ -10,19 +11,9 @@
 #include "tests/support/run/run.h"
 
 namespace {
-// Chooses the patient in the dialog "Open casebook/Find patient".
-void FindPatient(const QString &name)
+void WillChoose(int patient)
 {
-    AnswerDialog([name](QWidget &dialog) {
-        QApplication::setActiveWindow(&dialog);         // what is searched for goes by the field with the focus
-        QVERIFY(Type(dialog, "edtName", name));
-        QVERIFY(Trigger(dialog, "btnSearch"));
-        const bool isDouble = name == "Persson, Karl";  // the second row is his
-        dialog.findChild<TZVTreeList *>("TreeList")->SetSelectedRow(isDouble);
-        if (isDouble)
-            AnswerDialog([](QWidget &question) { QVERIFY(Trigger(question, "rbutChild") && Trigger(question, "btnOK")); });
-        QVERIFY(Trigger(dialog, "btnOK"));
-    });
+    SetChoosePatients([patient] { return QList{PatientID(patient)}; });
 }
 
 QString RelativesOf(int patient)
@@ -100,7 +91,7 @@ private slots:
         page.findChild<QWidget *>("cmbRelativeTypes")->setFocus();
         QTest::keyClick(page.findChild<QWidget *>("cmbRelativeTypes"), Qt::Key_Delete);
         desk.clinic.Run("UPDATE PatientAddress SET Active = CASE Domiciled WHEN 0 THEN 1 ELSE 0 END WHERE PatientID = 517");
-        FindPatient("Ozols");
+        WillChoose(517);
         QVERIFY(Trigger(page, "btnFind"));
         QCOMPARE(page.findChild<QLineEdit *>("edtAddress1")->text(), "Industrivägen 8");    // where he can be reached, not his former home
         QVERIFY(Type(page, "edtZipCode", "111 11"));
@@ -344,13 +335,13 @@ private slots:
         QVERIFY(ShowTab(*edit, "Double registred"));
         QWidget &page = On<TAttrib_DoubleRegistred>(*edit);
         Answers answers;
-        for (const char *name : {"Holm, Per", "Persson, Karl"}) {
-            FindPatient(name);
+        for (const int patient : {4711, 519}) {
+            WillChoose(patient);
             QVERIFY(Trigger(page, "btnSelect"));
         }
         QCOMPARE(answers.texts, QStringList({"Can´t be doubleregisterd with it self", "Selected patient already dublegegisterd with Persson, Karl"}));
         QVERIFY(!edit->HasUnsavedChanges());
-        FindPatient("Holm, Per Erik");
+        WillChoose(4712);
         QVERIFY(Trigger(page, "btnSelect"));
         Answers confirmed{mrNo, mrYes};                 // father and son
         QVERIFY(Trigger(*edit, "btnSave"));

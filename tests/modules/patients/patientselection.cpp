@@ -1,5 +1,6 @@
 #include "controls/lists/treelist.h"
 #include "controls/previewslide.h"
+#include "frames/patientcards.h"
 #include "framework/customsettings.h"
 #include "framework/macrostore.h"
 #include "modules/patients/patients_data.h"
@@ -114,6 +115,17 @@ private slots:
         client.Open(choose);
         QCOMPARE(client->windowTitle(), "ZRK:Anna Berg  Holm, Per Erik");
         QCOMPARE(client->GetActiveContainer()->GetParty()->GetCaseBookID(), CaseBookID(9));
+    }
+
+    void aFormAsksForAPatientAndNotForACasebook()
+    {
+        MainWindow client;
+        ForgetDefaultCasebook();
+        AnswerDialog([](QWidget &dialog) {
+            Find(dialog, "Persson, Karl");
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
+        QCOMPARE(ChoosePatient(), PatientID(516));
     }
 
     void theUsersShortcutOpensThePreview()
