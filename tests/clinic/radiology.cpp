@@ -345,6 +345,9 @@ private slots:
         QCOMPARE(value->text(), "140");
         QVERIFY(Pick(order, "Buk"));
         QCOMPARE(value->text(), "88");
+        value->setText("140");                      // today's, which the laboratory has told by telephone
+        order.findChild<QPushButton *>("ButtonGetValues")->click();
+        QCOMPARE(value->text(), "140");
         for (const auto &[unit, shown] : {std::pair("mg/dl", "88 mg/dl"), {"umol/L", "88"}}) {
             value->clear();
             desk.clinic.Run("UPDATE LabResultAnalysis SET Unit = ?", {unit});

@@ -62,7 +62,6 @@ private:
     QList<RadiologyItem> Examinations() const;          // as their cells stand
 
     QWidget *MakeInfoPage();
-    void ShowCreatinine(const QString &value, const QString &unit);
     void FetchPatientValues(int kinds);
     bool CheckDates();
     bool CheckMandatoryFields();

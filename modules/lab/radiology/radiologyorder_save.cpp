@@ -35,6 +35,13 @@ std::pair<QString, QString> ValueAndUnit(const QString &typed)
     return {text, text.contains(letter) ? QString() : ourCreatinineUnit};
 }
 
+// 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol. The unit stands in the field, so that it goes when another value is typed over it.
+QString CreatinineText(const QString &value, const QString &unit)
+{
+    static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
+    return ours.match(unit.trimmed()).hasMatch() ? value : value + ' ' + unit.trimmed();
+}
+
 // To the gram, for the newborn; but 84.6 kg does not read 84.600.
 class MeasureBox : public NumberBox<QDoubleSpinBox> {
 public:
@@ -97,13 +104,6 @@ QWidget *TZVRadiologyOrder1::MakeInfoPage()
                       line(tr("Date:"), DateKreatinin, ButtonGetValues)));
 }
 
-// 5 mg/dl, which is kidney failure, would read as a harmless 5 µmol. The unit stands in the field, so that it goes when another value is typed over it.
-void TZVRadiologyOrder1::ShowCreatinine(const QString &value, const QString &unit)
-{
-    static const QRegularExpression ours("^([µμu]mol.*)?$", QRegularExpression::CaseInsensitiveOption);
-    SetFieldValue(EditKreaValue, ours.match(unit.trimmed()).hasMatch() ? value : value + ' ' + unit.trimmed());
-}
-
 void TZVRadiologyOrder1::FetchPatientValues(int kinds)
 {
     int creatinineDays = daysOfLatestValue;
@@ -129,16 +129,19 @@ void TZVRadiologyOrder1::FetchPatientValues(int kinds)
     }
     if (isInDoubt)
         kinds &= ~pvCreatinin;              // what stands there then is the doctor's own, and only replaced when he agrees
-    const int typed = (cxSpinLength->value() > 0 || cxSpinWeight->value() > 0 ? pvLengthWeight : 0)
-                      | (value.isEmpty() || isInDoubt ? 0 : pvCreatinin);
-    if (kinds & typed & ~fetched_
+    // Also after the first time: "Update" stands beside the field in which he has just typed today's value.
+    const auto replaces = [](const std::optional<Recordset> &row, const QDoubleSpinBox *field) {
+        return row && row->Double("Value") > 0 && field->value() > 0 && field->textFromValue(row->Double("Value")) != field->text();
+    };
+    const QString newest = creatinine && !isInDoubt ? CreatinineText(creatinine->Text("Value"), creatinine->Text("Unit")) : QString();
+    if ((replaces(length, cxSpinLength) || replaces(weight, cxSpinWeight) || (!newest.isEmpty() && !value.isEmpty() && newest != value))
         && MessageDlgCaption(tr("Patient info"), tr("Update registered values with latest values?"), mtConfirmation, mbYes | mbNo, {}, mbNo) != mrYes)
         return;
     for (const auto &[rows, field] : {std::pair(length, cxSpinLength), {weight, cxSpinWeight}})
         if (rows && rows->Double("Value") > 0)
             field->setValue(rows->Double("Value"));
-    if (creatinine && !isInDoubt) {
-        ShowCreatinine(creatinine->Text("Value"), creatinine->Text("Unit"));
+    if (!newest.isEmpty()) {
+        SetFieldValue(EditKreaValue, newest);
         DateKreatinin->SetDate(creatinine->Date("ItemDate").Day());
     }
     fetched_ |= kinds;
@@ -241,7 +244,7 @@ void TZVRadiologyOrder1::Load(const QByteArray &content)
     DateLastMenstruation->SetDate(ReadAttachmentDate(patient.LastMenstruation()));
     cxSpinLength->setValue(patient.HasChild("Length") ? patient.Length() : 0);
     cxSpinWeight->setValue(patient.HasChild("Weight") ? patient.Weight() : 0);
-    ShowCreatinine(patient.Creatinin().Value(), patient.Creatinin().Unit());
+    SetFieldValue(EditKreaValue, CreatinineText(patient.Creatinin().Value(), patient.Creatinin().Unit()));
     DateKreatinin->SetDate(ReadAttachmentDate(patient.Creatinin().Date()));
     if (const QString text = order.RequestedExaminationDate(); !text.isEmpty()) {
         const DateTime wanted = XMLToDateTime(text);
