@@ -54,9 +54,8 @@ void TDocWatch::TakeTick()
     cbWatch->setEnabled(tracked);
     for (QWidget *const field : std::initializer_list<QWidget *>{dtpFrom, dtpReadyBef, memWComm})
         EnableWithCaption(field, tracked);
-    cbWatch->setCurrentIndex(tracked ? std::max(0, cbWatch->findData(workFor_.value)) : 0);
-    if (tracked)
-        dtpFrom->SetDate(Today());
+    if (tracked && cbWatch->currentIndex() <= 0)
+        cbWatch->setCurrentIndex(std::max(0, cbWatch->findData(workFor_.value)));
 }
 
 void TDocWatch::LoadWatch(const TZVParty &party, DataRowID document, CaseBookID caseBook)

@@ -317,10 +317,11 @@ private slots:
         QVERIFY(desk.editor->Save());
         desk.editor->CloseFrame();
         desk.editor = desk.Open<TfrmDocumentEdit>(OpenFrameText(miDocument, mcNew, vsNew, desk.Newest()));
-        const auto *const watch = desk.editor->findChild<TDocHeader *>()->Watch;
-        for (const bool isTracked : {true, false, true}) {              // by mistake: without the day it would never fall due
+        auto *const watch = desk.editor->findChild<TDocHeader *>()->Watch;
+        QVERIFY(Type(*watch, "cbWatch", "Bo Strand"));
+        for (const bool isTracked : {true, false, true}) {              // by mistake: who follows it, and when, stays
             QCOMPARE(watch->cbxWatch->isChecked(), isTracked);
-            QVERIFY(watch->dtpReadyBef->GetDate() > Today());
+            QVERIFY(watch->dtpReadyBef->GetDate() > Today() && watch->cbWatch->currentText() == "Bo Strand");
             watch->cbxWatch->click();
         }
         QVERIFY(Trigger(*desk.editor, "cbSend") && desk.editor->Save());
