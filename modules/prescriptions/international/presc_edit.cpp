@@ -446,12 +446,12 @@ bool TfrmPrescEdit::PrintForm()
         return manager.Execute();
     // Prescriptions have a printer of their own; other printouts go on with theirs.
     const auto restore = qScopeGuard([usual = TZVppPrintDialog::GetLastPrinterName()] { TZVppPrintDialog::SetLastPrinterName(usual); });
-    manager.SetPrinterName(TZVPrescSettings::Load().lastPrinter);
+    // In the next room another one is at hand.
+    const TZVCustomSettings here(FrameData()->settings.get(), LocalSettingsPath(miPresc));
+    manager.SetPrinterName(here.ReadString("LastPrinter", {}));
     if (!manager.Execute())
         return false;
-    auto settings = TZVPrescSettings::Load();
-    settings.lastPrinter = TZVppPrintDialog::GetLastPrinterName();
-    settings.Save();
+    here.WriteString("LastPrinter", TZVppPrintDialog::GetLastPrinterName());
     return true;
 }
 

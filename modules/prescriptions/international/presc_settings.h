@@ -6,7 +6,6 @@ struct TZVPrescSettings : StoredSettings<TZVPrescSettings, miPresc, GraphSetting
     bool amountShow = false, reimbursmentShow = false;
     int defaultIterations = 1, maxIterations = 6;
     AddressID lastAddressID;
-    QString lastPrinter;
     bool rememberPrinter = true, savePrint = true, saveSend = false;
     int lastRegisterID = 0, preferedRegisterID = 0;
     bool rememberRegister = true, useSearchFrame = true;
@@ -20,7 +19,7 @@ struct TZVPrescSettings : StoredSettings<TZVPrescSettings, miPresc, GraphSetting
         return std::tuple_cat(GraphSettings::Fields(), std::tuple{
             Field{"AmountShow", &S::amountShow}, Field{"ReimbursmentShow", &S::reimbursmentShow},
             Field{"DefaultIterations", &S::defaultIterations}, Field{"MaxIterations", &S::maxIterations},
-            Field{"LastAddressID", &S::lastAddressID}, Field{"LastPrinter", &S::lastPrinter}, Field{"RememberPrinter", &S::rememberPrinter},
+            Field{"LastAddressID", &S::lastAddressID}, Field{"RememberPrinter", &S::rememberPrinter},
             Field{"SavePrint", &S::savePrint}, Field{"SaveSend", &S::saveSend}, Field{"LastRegisterID", &S::lastRegisterID},
             Field{"PreferedRegisterID", &S::preferedRegisterID}, Field{"RememberRegister", &S::rememberRegister},
             Field{"UseSearchFrame", &S::useSearchFrame}, Field{"RemindNoDiagnosis", &S::remindNoDiagnosis},

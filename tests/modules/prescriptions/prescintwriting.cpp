@@ -404,7 +404,9 @@ private slots:
 
     void printingAndSending()
     {
-        Desk desk([](TZVPrescSettings &settings) { settings.lastPrinter = "Label printer"; });
+        Desk desk;
+        const TZVCustomSettings here(FrameData()->settings.get(), LocalSettingsPath(miPresc));          // other rooms have other printers
+        here.WriteString("LastPrinter", "Label printer");
         TestPrinter printer;
         TZVppPrintDialog::SetLastPrinterName("Laser");
         RecordListener listener(desk.active->GetParty(), miJournal);
