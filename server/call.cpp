@@ -265,11 +265,3 @@ Recordset Alphabetical(const Recordset &rows, FieldKey field, const QStringList 
     sorted.First();
     return sorted;
 }
-
-QVariantList ValuesOfRow(const Recordset &rows, int row)
-{
-    QVariantList values;
-    for (int field = 0; field < rows.FieldCount(); ++field)
-        values << rows.ValueAt(row, field);
-    return values;
-}

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/rowvalues.h"
 #include "core/facade/levels.h"
 #include "server/store.h"
 
@@ -69,4 +70,3 @@ QHash<QString, QString> SystemSetting(Store &store, const QString &name);
 // Lists that people read are sorted as their language sorts; the stores only compare bytes. Two colleagues or pharmacies of one name would be one and the
 // same to who chooses: behind such a name stand the fields that tell them apart.
 Recordset Alphabetical(const Recordset &rows, FieldKey field, const QStringList &apart = {});
-QVariantList ValuesOfRow(const Recordset &rows, int row);       // in the order of the fields, as AddRow takes them

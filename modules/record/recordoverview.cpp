@@ -5,6 +5,7 @@
 #include "controls/style.h"
 #include "core/base/momenttext.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/rowvalues.h"
 #include "core/base/warned.h"
 #include "core/facade/answerlost.h"
 #include "core/session/registrations.h"
@@ -21,11 +22,8 @@ void SortRows(RecordRows &rows, QString order)
     if (order.endsWith("DataDate ASC")) {
         Recordset turned(rows.Fields());
         for (int row = rows.RecordCount(); row > 0; --row) {
-            QVariantList values;
             rows.MoveTo(row);
-            for (int field = 0; field < rows.FieldCount(); ++field)
-                values << rows.Value(field);
-            turned.AddRow(values);
+            turned.AddRow(ValuesOfRow(rows));
         }
         static_cast<Recordset &>(rows) = turned;
     }

@@ -182,14 +182,6 @@ bool TakesBack(const Answer &withdrawal, const Answer &one, const std::vector<An
     });
 }
 
-QVariantList ValuesIn(const Recordset &row)
-{
-    QVariantList values;
-    for (int field = 0; field < row.FieldCount(); ++field)
-        values << row.Value(field);
-    return values;
-}
-
 // Rows without a number get the ones after the highest.
 Recordset Numbered(const Recordset &sent, const char *key)
 {
@@ -396,11 +388,11 @@ public:
             std::map<std::pair<DateTime, QString>, std::map<int, QVariantList>> values;
             for (; !rows.Eof(); rows.Next())
                 if (isValue())
-                    values[analysis()][rows.Int("Place")] = ValuesIn(rows);
+                    values[analysis()][rows.Int("Place")] = ValuesOfRow(rows);
             rows.SetSort("Moment DESC, ReportedTime DESC, DataRowID DESC, IsMarked DESC, AnalysisNo");
             for (; !rows.Eof() && latest.RowCount() < wanted && !(isCut && rows.Date("ItemDate").Day() == cutDay); rows.Next())
                 if (rows.Int("Place") > 0)
-                    latest.AddRow(isValue() ? values[analysis()].extract(std::prev(values[analysis()].end())).mapped() : ValuesIn(rows));
+                    latest.AddRow(isValue() ? values[analysis()].extract(std::prev(values[analysis()].end())).mapped() : ValuesOfRow(rows));
             latest.First();
             if (latest.RowCount() == wanted || !isCut)
                 return latest;
@@ -669,7 +661,7 @@ Recordset NewestLabValue(Call &call, PatientID patient, CaseBookID caseBook, con
                      && (isLaterSample(other) || isLaterReport(other));
     if (!isInDoubt && rows.Date("ItemDate") < from)
         return newest;
-    newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesIn(rows));
+    newest.AddRow(isInDoubt ? QVariantList(newest.FieldCount()) : ValuesOfRow(rows));
     newest.First();
     return newest;
 }

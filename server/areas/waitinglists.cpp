@@ -134,13 +134,8 @@ public:
         };
         const int own = places.FieldCount() - 1;
         Recordset rows(places.Fields().first(own) + patient({}).Fields());
-        for (int row = 0; row < places.RowCount(); ++row) {
-            const Recordset person = patient(PatientID(places.ValueAt(row, own).toInt()));
-            QVariantList values;
-            for (int field = 0; field < rows.FieldCount(); ++field)
-                values << (field < own ? places.ValueAt(row, field) : person.Value(field - own));
-            rows.AddRow(values);
-        }
+        for (int row = 0; row < places.RowCount(); ++row)
+            rows.AddRow(ValuesOfRow(places, row).first(own) + ValuesOfRow(patient(PatientID(places.ValueAt(row, own).toInt()))));
         rows.First();
         return rows;
     }

@@ -3,6 +3,7 @@
 #include "controls/imagelists.h"
 #include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/rowvalues.h"
 #include "core/facade/diagnose.h"
 #include "core/session/together.h"
 #include "formats/messages/modulemessage.h"
@@ -111,10 +112,7 @@ void TfrmDiagnoseNew::Prepare(RecordRows &opened)
     Recordset wide(opened.Fields()
                    + QList<FieldDef>{{"RegAsVisit", FieldType::Boolean}, {"ForceLink", FieldType::String, 1}, {"ItemCode", FieldType::String, 10}});
     for (; !opened.Eof(); opened.Next()) {
-        QVariantList values;
-        for (int field = 0; field < opened.FieldCount(); ++field)
-            values << opened.Value(field);
-        wide.AddRow(values << !opened.Bool("ChronicDia") << ForceLinkOf(opened.Int("DiaItemID")) << opened.Text("Code"));
+        wide.AddRow(ValuesOfRow(opened) << !opened.Bool("ChronicDia") << ForceLinkOf(opened.Int("DiaItemID")) << opened.Text("Code"));
         known_ << TPatDiaRec{.code = opened.Text("Code"), .name = opened.Text("Name")};
     }
     for (Recordset below = opened.children.first(); !below.Eof(); below.Next())

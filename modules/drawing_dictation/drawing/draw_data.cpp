@@ -2,6 +2,7 @@
 #include "controls/imagefile.h"
 #include "controls/richtext/richpreview.h"
 #include "controls/style.h"
+#include "core/base/rowvalues.h"
 #include "core/facade/draw.h"
 #include "modules/drawing_dictation/drawing/draw_edit.h"
 #include "modules/drawing_dictation/drawing/draw_overview.h"
@@ -137,10 +138,7 @@ void TZVDrawData::PrintDrawings(const QList<DataRowID> &ids)
                         {"DrawItemComments", FieldType::Memo}, {"DrawItemLines", FieldType::Memo}, {"DataRowID", FieldType::Integer}});
     for (const WaitCursor wait; const DataRowID id : ids) {
         const RecordRows drawing = GetRow(id);
-        QVariantList values;
-        for (int field = 0; field < drawing.FieldCount(); ++field)
-            values << drawing.Value(field);
-        drawings.AddRow(values);
+        drawings.AddRow(ValuesOfRow(drawing));
         for (Recordset images = drawing.children[Images]; !images.Eof(); images.Next()) {
             QStringList items, comments, lines;
             for (const DrawItemText &text : ItemTexts(drawing.children[Items], images.Int("ImageID"))) {

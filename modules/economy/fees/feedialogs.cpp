@@ -4,6 +4,7 @@
 #include "controls/lists/datecells.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/clinicforms.h"
+#include "core/base/rowvalues.h"
 #include "modules/economy/fees/foxexp.h"
 #include "modules/economy/session/economyfunctions.h"
 
@@ -141,13 +142,8 @@ TFormEcPrintPayments::TFormEcPrintPayments(Recordset payments)
 Recordset TFormEcPrintPayments::Checked() const
 {
     Recordset checked(grid_->Current().Fields());
-    for (const TZVTreeListRow *const row : grid_->GetCheckedRows()) {
-        const Recordset payment = grid_->At(row);
-        QVariantList values;
-        for (int field = 0; field < payment.FieldCount(); ++field)
-            values << payment.Value(field);
-        checked.AddRow(values);
-    }
+    for (const TZVTreeListRow *const row : grid_->GetCheckedRows())
+        checked.AddRow(ValuesOfRow(grid_->At(row)));
     return checked;
 }
 

@@ -2,6 +2,7 @@
 #include "controls/navigator.h"
 #include "controls/richtext/laidoutonce.h"
 #include "controls/richtext/richpreview.h"
+#include "core/base/rowvalues.h"
 #include "core/facade/statuscheck.h"
 #include "modules/measurements/statuscheck/status_edit.h"
 #include "modules/measurements/statuscheck/status_overview.h"
@@ -98,16 +99,12 @@ bool TZVStatusData::PrintStatusChecks(const QString &reportName, const QList<Rec
                                      {"ItemName", FieldType::String, 100}, {"ItemValue", FieldType::String, 250}, {"ItemComment", FieldType::Memo},
                                      {"RemarkItem", FieldType::Boolean}, {"RowID", FieldType::Integer}, {"SortOrder", FieldType::Integer}});
     for (const RecordRows &rows : checks)
-        for (const StatusCheck &check : Read(rows)) {
-            QVariantList head;
-            for (int field = 0; field < rows.FieldCount(); ++field)
-                head << rows.Value(field);
+        for (const StatusCheck &check : Read(rows))
             for (const StatusItem &item : check.items.empty() ? std::vector<StatusItem>(1) : check.items) {
-                heads.AddRow(head);
+                heads.AddRow(ValuesOfRow(rows));
                 fields.AddRow({QVariant::fromValue(check.dataDate), check.formName, check.comment, item.name, item.value, item.comment, item.isRemark,
                                check.id.value, item.sortOrder});
             }
-        }
     TZVReportManager manager(GetParty(), reportName);
     Recordset printed = PrintedRows(manager, fields, heads);
     printed.SetSort("RowID ASC, SortOrder ASC");

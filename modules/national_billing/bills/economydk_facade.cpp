@@ -1,4 +1,5 @@
 #include "modules/national_billing/bills/economydk_facade.h"
+#include "core/base/rowvalues.h"
 #include "core/facade/errors.h"
 #include "core/facade/frameset.h"
 #include "modules/national_billing/bills/dkmessages.h"
@@ -37,12 +38,8 @@ Recordset AsDeleted(Recordset (IEDkClient::*get)(const Ticket &, int), const QLi
 {
     Recordset rows = Ask(get, 0);
     for (const int id : ids)
-        if (const Recordset row = Ask(get, id); !row.IsEmpty()) {
-            QVariantList values;
-            for (int field = 0; field < row.FieldCount(); ++field)
-                values << row.Value(field);
-            rows.AddRow(values);
-        }
+        if (const Recordset row = Ask(get, id); !row.IsEmpty())
+            rows.AddRow(ValuesOfRow(row));
     DeleteAllRecords(rows);
     return rows;
 }

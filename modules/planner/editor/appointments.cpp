@@ -1,6 +1,7 @@
 #include "modules/planner/editor/appointments.h"
 #include "core/base/dates.h"
 #include "core/base/msgdialogs.h"
+#include "core/base/rowvalues.h"
 #include "core/session/registrations.h"
 #include "modules/planner/data/plannersettings.h"
 #include "modules/planner/data/plannerutils.h"
@@ -82,10 +83,7 @@ void WriteItemRows(Recordset &rows, const TzvAppointment &appointment, const QSt
 void DeleteWith(Recordset &rows, const Recordset &others)
 {
     for (int row = 0; row < others.RowCount(); ++row) {
-        QVariantList values;
-        for (int field = 0; field < others.FieldCount(); ++field)
-            values << others.ValueAt(row, field);
-        rows.AddRow(values);
+        rows.AddRow(ValuesOfRow(others, row));
         rows.Last();
         rows.Set("Deleted", true);
         rows.Post();

@@ -1,5 +1,6 @@
 #include "modules/planner/overview/planneroverview.h"
 #include "core/base/clinicforms.h"
+#include "core/base/rowvalues.h"
 #include "core/session/codenumber.h"
 #include "modules/planner/data/plannercalls.h"
 #include "modules/planner/overview/smalldialogs.h"
@@ -14,12 +15,8 @@ namespace {
 Recordset PrintedAppointments(const Recordset &listed)
 {
     Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", FieldType::String, 100}, {"Patients", FieldType::Memo}});
-    for (int row = 0; row < listed.RowCount(); ++row) {
-        QVariantList values;
-        for (int field = 0; field < listed.FieldCount(); ++field)
-            values << listed.ValueAt(row, field);
-        printed.AddRow(values << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name << QVariant());
-    }
+    for (int row = 0; row < listed.RowCount(); ++row)
+        printed.AddRow(ValuesOfRow(listed, row) << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name << QVariant());
     const ClinicForms forms;
     for (printed.First(); !printed.Eof(); printed.Next())
         if (printed.Int("PatientCount") == 1)

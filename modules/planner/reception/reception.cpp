@@ -3,6 +3,7 @@
 #include "controls/imagelists.h"
 #include "controls/layout.h"
 #include "core/base/clinicforms.h"
+#include "core/base/rowvalues.h"
 #include "core/base/warned.h"
 #include "frames/rowstext.h"
 #include "modules/planner/data/plannercalls.h"
@@ -393,15 +394,12 @@ void TfrmplannerReception::Print()
     for (listed.First(); !listed.Eof(); listed.Next()) {
         const ClinicForms forms;
         const auto one = FromRow<ListedAppointment>(listed);
-        QVariantList values;
-        for (int field = 0; field < listed.FieldCount(); ++field)
-            values << listed.Value(field);
         QString patients = one.patientCount == 1 ? PatientTextOf(listed) : one.meeting && one.patientCount ? QString::number(one.patientCount) + ' ' + tr("Patients")
                                  : one.patientCount ? NamesForPaper(one.id) : listed.IsNull("Description") ? tr("Hidden content") : listed.Text("Description");
         if (one.meeting && one.patientCount && !listed.Text("Description").isEmpty())
             patients.prepend(listed.Text("Description") + ", ");
-        rows.AddRow(values << one.Participant() << one.TypeName() << patients
-                           << (one.cancelType ? tr("Cancelled") : one.arrived ? tr("Arrived") : QString()) << JoinReason(one.why, one.todo));
+        rows.AddRow(ValuesOfRow(listed) << one.Participant() << one.TypeName() << patients
+                                        << (one.cancelType ? tr("Cancelled") : one.arrived ? tr("Arrived") : QString()) << JoinReason(one.why, one.todo));
     }
     TZVReportManager manager(GetParty(), "Planner_Reception");
     manager.AddMainDataSet("Reception", rows);
