@@ -173,7 +173,7 @@ QString TDocHeader::EvaluationLines(const QString &validated, const QString &pri
 
 QString TDocHeader::AddressText(AddressRow row) const
 {
-    return cxTAddr->GetRow(row)->GetText(valueColumn);
+    return row <= arTitle && LeavesOutPerson() ? QString() : cxTAddr->GetRow(row)->GetText(valueColumn);
 }
 
 void TDocHeader::SetAddressValue(AddressRow row, const QString &text)
@@ -237,13 +237,18 @@ bool TDocHeader::CanSend() const
 }
 
 // A person who was typed is not in the message, so the record does not name him either.
-void TDocHeader::SendCheckChanged(bool notSending)
+bool TDocHeader::LeavesOutPerson() const
 {
-    if (notSending || Editor().GetAddressID().value < 1 || Editor().GetPersonID() > 0)
-        return;
-    CommitOpenCells(this);
-    SetAddressValue(arPerson, {});
-    SetAddressValue(arTitle, {});
+    return Editor().IsSendChecked() && Editor().GetAddressID().value > 0 && Editor().GetPersonID() < 1;
+}
+
+// He stays in sight: the tick may only have been tried.
+void TDocHeader::SendCheckChanged(bool)
+{
+    if (LeavesOutPerson())
+        CommitOpenCells(this);
+    for (const AddressRow row : {arPerson, arTitle})
+        cxTAddr->GetRow(row)->GetCell(valueColumn)->GetFont().strikeOut = LeavesOutPerson();
     DoAddressEdited();
 }
 

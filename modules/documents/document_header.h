@@ -44,6 +44,7 @@ private:
     void SetAddressValue(AddressRow row, const QString &text);
     void DirectionChanged(QCheckBox *box);
     void DeleteAddress();
+    bool LeavesOutPerson() const;
 
     TZVTreeList *const cxTAddr;
     QLabel *lblAddress, *lblSentstatus;

@@ -363,6 +363,20 @@ private slots:
             QCOMPARE(again.findChild<TZVTreeList *>("cxTAddr")->GetRow(row)->GetText(1), typed[row]);
     }
 
+    // A message names nobody whom the address book does not have, but a letter on paper does.
+    void aTypedPersonStaysWhenSendWasOnlyTried()
+    {
+        Desk desk;
+        TfrmDocumentEdit &editor = desk.New("TemplateId|1");
+        editor.SetAddressID(desk.Address("City Clinic"));
+        editor.findChild<TZVTreeList *>("cxTAddr")->GetRow(0)->GetCell(1)->SetText("Lisa Ek");
+        for (int i = 0; i < 2; ++i)
+            QVERIFY(Trigger(editor, "cbSend"));
+        const Answers answers;                      // it has not been sent
+        QVERIFY(Write(editor, "Bästa kollega") && editor.Save());
+        QCOMPARE(Stored(editor.dataRowID).person.Text("Name"), "Lisa Ek");
+    }
+
     // In the casebook of another patient it brought the receiver and the remarks of this one, and could never be saved.
     void aMacroBeginsADocumentAndNoAnswer()
     {
