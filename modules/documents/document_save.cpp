@@ -210,8 +210,10 @@ void TfrmDocumentEdit::GoOnWithStored(DataRowID id)
     const int focused = Focused();
     bool isRead = false;                // what was half read would be stored over the whole
     guarded(this, [&] { LoadDocument(), isRead = true; });
-    if (!isRead)
+    if (!isRead) {
+        viewState = vsView;             // closes without a question: what is still to leave stands on "To send"
         return CloseFrame();
+    }
     ShowRecipient();
     const Busy busy(this);              // a form that is shown again says that it has changed, and what is ticked is still to leave
     FocusNode(focused < int(nodes_.size()) ? focused : 0);

@@ -14,6 +14,7 @@
 #include "tests/support/casebooks.h"
 #include "tests/support/messagefolders.h"
 #include "tests/support/print/testprinter.h"
+#include "tests/support/refusals.h"
 #include "tests/support/run/answers.h"
 #include "tests/support/run/run.h"
 #include "tests/support/window/window.h"
@@ -361,6 +362,30 @@ private slots:
         TfrmDocumentEdit &again = desk.Edit(editor.dataRowID);
         for (int row = 0; row < typed.size(); ++row)
             QCOMPARE(again.findChild<TZVTreeList *>("cxTAddr")->GetRow(row)->GetText(1), typed[row]);
+    }
+
+    // The line breaks while the stored letter is read again, and closing asked about "Send". "No" left the half of it open.
+    void aLetterThatIsHalfReadIsNotStoredOverTheWhole()
+    {
+        for (int call = 5; call < 14; ++call) {
+            Desk desk;
+            const QPointer editor = &desk.New("TemplateId|1");
+            editor->SetAddressID(desk.Address("City Clinic"));
+            QVERIFY(Write(*editor, "Bästa kollega") && (editor->IsSendChecked() || Trigger(*editor, "cbSend")));
+            const Answers answers;
+            const int before = desk.Count("ToSend") + desk.Count("MessageOut");
+            {
+                const BrokenLine line(call);
+                guarded(nullptr, [&] { Trigger(*editor, "btnSave"); });
+            }
+            QCOMPARE(desk.Count("ToSend") + desk.Count("MessageOut"), before + 1);         // it still waits
+            if (editor && desk.active->GetActiveFrame() == editor) {
+                Choose(*editor, 0);
+                Type(*editor, "memComment", "Obs");
+                guarded(nullptr, [&] { Trigger(*editor, "btnSave"); });
+            }
+            QCOMPARE(Stored(desk.Newest()).address.Text("Name"), "City Clinic");
+        }
     }
 
     // A message names nobody whom the address book does not have, but a letter on paper does.
