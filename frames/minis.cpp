@@ -1,4 +1,5 @@
 #include "frames/minis.h"
+#include "controls/layout.h"
 #include "controls/lists/celltext.h"
 #include "controls/paint.h"
 #include "controls/richtext/richview.h"
@@ -86,11 +87,7 @@ TZVGridItem::TZVGridItem(const MiniGroup &group, int rowCount) : Grid(new TZVMin
     caption->setFont(font);
     caption->setContentsMargins(8, 0, 0, 0);
     caption->setFixedHeight(lineHeight);
-    auto *const box = new QVBoxLayout(this);
-    box->setContentsMargins(0, 0, 0, 0);
-    box->setSpacing(0);
-    box->addWidget(caption);
-    box->addWidget(Grid);
+    setLayout(ui::areas(caption, Grid));
     caption->setVisible(!group.caption.isEmpty());
     setFixedHeight((rowCount + !group.caption.isEmpty()) * lineHeight);
     if (!group.moreText.isEmpty())
@@ -101,9 +98,7 @@ TZVGridItem::TZVGridItem(const MiniGroup &group, int rowCount) : Grid(new TZVMin
 
 TZVDynamicMiniModuleGrid::TZVDynamicMiniModuleGrid()
 {
-    auto *const box = new QVBoxLayout(this);
-    box->setContentsMargins(0, 0, 0, 0);
-    box->setSpacing(0);
+    setLayout(ui::areas());
 }
 
 void TZVDynamicMiniModuleGrid::Clear()

@@ -1,4 +1,5 @@
 #include "modules/journal/journal_mini.h"
+#include "controls/layout.h"
 #include "controls/style.h"
 #include "core/facade/journal.h"
 #include "core/session/party.h"
@@ -213,9 +214,7 @@ TfrmJournalMini::TfrmJournalMini(QWidget *parent) : MiniBase(parent, tr("Number 
     SetMessageFlags(hfDropQueue | hfOthersUpdated | hfOthersNew | hfOthersDeleted | hfCaseBookModules);
     JournalGraph->setObjectName("JournalGraph");
     JournalGraph->scale = scAuto;
-    auto *const box = new QVBoxLayout(this);
-    box->setContentsMargins(0, 0, 0, 0);
-    box->addWidget(JournalGraph);
+    setLayout(ui::areas(JournalGraph));
 }
 
 void TfrmJournalMini::Show()

@@ -1,4 +1,5 @@
 #include "modules/journal/keywordedit.h"
+#include "controls/layout.h"
 #include "controls/style.h"
 #include "core/base/guarded.h"
 #include "modules/journal/keywordruler.h"
@@ -101,11 +102,7 @@ TZVKeyWordRVEdit::TZVKeyWordRVEdit(QWidget *parent) : QWidget(parent), RichViewE
     sheet_(&RichViewEdit->Document().Sheet()), ruler_(new TZVKeywordRVERuler)
 {
     sheet_->setParent(this);
-    auto *const box = new QVBoxLayout(this);
-    box->setContentsMargins(0, 0, 0, 0);
-    box->setSpacing(0);
-    box->addWidget(ruler_);
-    box->addWidget(RichViewEdit);
+    setLayout(ui::areas(ruler_, RichViewEdit));
     setFocusProxy(RichViewEdit);
     RichViewEdit->setMinimumHeight(24);     // on a much enlarged screen the line that is written stays in sight; Qt wants room for three
     BuildTextStyles();

@@ -1,4 +1,5 @@
 #include "modules/patients/container_tab.h"
+#include "controls/layout.h"
 #include "core/base/guarded.h"
 #include "core/base/messages.h"
 #include "core/base/msgdialogs.h"
@@ -8,11 +9,7 @@
 
 TfrmPatientPropertyTab::TfrmPatientPropertyTab(QWidget *parent) : QWidget(parent), tabPropertyes(new QTabBar), stack_(new QStackedLayout)
 {
-    auto *const all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
-    all->addWidget(tabPropertyes);
-    all->addLayout(stack_, 1);
+    setLayout(ui::areas(tabPropertyes, stack_));
     tabPropertyes->setObjectName("tabPropertyes");
     tabPropertyes->setExpanding(false);
     on(tabPropertyes, &QTabBar::currentChanged, this, &TfrmPatientPropertyTab::SelectTab);

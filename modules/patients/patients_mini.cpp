@@ -1,5 +1,6 @@
 #include "modules/patients/patients_mini.h"
 #include "controls/imagefile.h"
+#include "controls/layout.h"
 #include "controls/richtext/richview.h"
 #include "core/base/msgdialogs.h"
 #include "core/session/party.h"
@@ -153,9 +154,7 @@ void TfrmPatientAttributes2MiniPictures::resizeEvent(QResizeEvent *)
 TfrmPatientAttributes2MiniRelatives::TfrmPatientAttributes2MiniRelatives(QWidget *parent) : OfModule(parent, tr("Relatives")), RichView1(new TRichView)
 {
     helpContext = 104018;
-    auto *const box = new QVBoxLayout(this);
-    box->setContentsMargins(0, 0, 0, 0);
-    box->addWidget(RichView1);
+    setLayout(ui::areas(RichView1));
     RichView1->setObjectName("RichView1");
     RichView1->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     RichView1->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
