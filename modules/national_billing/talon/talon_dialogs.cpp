@@ -73,10 +73,6 @@ TFormSelectManipulations::TFormSelectManipulations(QWidget *owner)
         resize(520, 480);
     Filter();
     on(EditCode, &QLineEdit::textChanged, this, [this] { Filter(); });
-    on(lvManipulations->SubTreeList, &TZVCustomcxTreeList::Enter, this, [this] {
-        if (!lvManipulations->GetFocusedRow())
-            lvManipulations->SelectFirstRow();
-    });
     on(lvManipulations->SubTreeList, &TZVCustomcxTreeList::KeyDown, this, [this](QKeyEvent *key) {
         if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
             key->accept();
@@ -93,14 +89,18 @@ void TFormSelectManipulations::Filter()
     for (const TZVTreeListRow *const row : lvManipulations->GetCheckedRows())
         ticked << row->GetText(0);
     lvManipulations->Clear();
-    for (const bool isSought : {true, false})               // Tab leads to the first row, and a blank would untick it
+    for (const bool isSought : {true, false}) {
         for (qsizetype i = 0; i < codes.size(); ++i)
             if (codes[i].startsWith(EditCode->text()) == isSought && (isSought || ticked.contains(codes[i]))) {
                 TZVTreeListRow *const row = lvManipulations->AddRow(0, false, codes[i]);
                 row->GetCell(1)->SetText(names[i]);
                 row->SetChecked(ticked.contains(codes[i]));
             }
-    count_->setText(tr("Selectable manipulations: %d").replace("%d", QString::number(lvManipulations->GetRowCount())));
+        if (isSought) {                         // a blank ticks what was found, and does not untick the others when nothing was
+            count_->setText(tr("Selectable manipulations: %d").replace("%d", QString::number(lvManipulations->GetRowCount())));
+            lvManipulations->SelectFirstRow();
+        }
+    }
 }
 
 #include "moc_talon_dialogs.cpp"

@@ -157,6 +157,9 @@ private slots:
                 ListIn(dialog, "lvManipulations").GetRow(1)->SetChecked(true);
                 Type(dialog, "EditCode", "07");
                 first = ListIn(dialog, "lvManipulations").GetRow(0)->GetText(0);
+                Type(dialog, "EditCode", "99999");          // there is none
+                ListIn(dialog, "lvManipulations").SubTreeList->setFocus();
+                QTest::keyClick(ListIn(dialog, "lvManipulations").SubTreeList, Qt::Key_Space);
                 Trigger(dialog, "btnOK");
             });
             QVERIFY(Trigger(*editor, "ButtonAddManiList") && first.startsWith("07"));
