@@ -1,5 +1,4 @@
 #include "modules/national_billing/bills/dkarticles.h"
-#include "frames/rowstext.h"
 #include "modules/national_billing/bills/dkpreviews.h"
 #include "modules/national_billing/bills/dkprint.h"
 
@@ -158,13 +157,8 @@ void TfrmEconomyDkMyWorkArticles::btnDeleteClick()
         return;
     for (TZVTreeListRow *const row : TreeList->GetCheckedRows())
         row->SetChecked(IsLocal(*Rows.Get(row)));
-    const QString question = chosen.size() == 1 ? tr("Do you want to delete selected registration?")
-                                                : tr("Do you want to delete %s registrations?").replace("%s", QString::number(chosen.size()));
-    const QString articles = TextOfRows(*TreeList, [&](const TZVTreeListRow &row) {
-        const DkArticle *const listed = Rows.Get(&row);
-        return listed && std::ranges::any_of(chosen, [&](const DkArticle &article) { return Rows.KeyOf(article) == Rows.KeyOf(*listed); });
-    });
-    if (MessageDlgHelp(question + "\r\n\r\n" + articles, mtConfirmation, mbOK | mbCancel, {}, mbCancel) != mrOk)
+    const QString one = tr("Do you want to delete selected registration?");
+    if (!Confirm(one, chosen.size() == 1 ? one : tr("Do you want to delete %s registrations?")))
         return;
     ChangeRows([&] {
         QString all;
