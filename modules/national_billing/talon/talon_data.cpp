@@ -233,7 +233,10 @@ void TZVTalonData::DataRowNew(TModuleID sender)
     if (Kind() != ckCaseBook || sender == miTalon || sender == miContact || (sender == miDiagnose && openEditors_) || !std::exchange(dialogPending_, false))
         return;
     const QPointer alive(this);
-    TFormTalonPopup dialog(QApplication::activeWindow(), TalonsOf(GetParty()->GetPatient().patientID), DefaultContactType());
+    std::vector<ListedTalon> talons = TalonsOf(GetParty()->GetPatient().patientID);
+    // Enter continues the first one, and the visit is claimed with the code of the Talon's doctor.
+    std::ranges::stable_partition(talons, [this](const ListedTalon &talon) { return FrameData()->GetUser(talon.ownedBy).userID == GetParty()->workFor.userID; });
+    TFormTalonPopup dialog(QApplication::activeWindow(), std::move(talons), DefaultContactType());
     dialog.setWindowTitle(dialog.windowTitle() + "   " + NameAndNumber(GetParty()->GetPatient()));      // another casebook may be in front
     const TModalResult answer = dialog.ShowModal();
     if (alive && (answer == mrOk || answer == mrYes))

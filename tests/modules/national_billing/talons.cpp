@@ -251,6 +251,21 @@ private slots:
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
 
+    void enterContinuesTheDoctorsOwnTalonNotTheColleaguesNewerOne()
+    {
+        TalonDesk desk;
+        desk.GiveAttributes();
+        desk.clinic.Run("UPDATE Talon SET OwnedBy = 100014 WHERE TalonID = ?", {Sample(1)});
+        auto settings = TZVTalonSettings::Load();
+        settings.autoPopup = true;
+        settings.Save();
+        desk.Show(janis);
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnContinue"); });
+        desk.WriteDiagnosis("R51");
+        QVERIFY(desk.Editor());
+        QCOMPARE(Shown(*desk.Editor(), "DateTalonStart"), "2024-05-06");
+    }
+
     void twoWhoContinueItOnOneDayCountOneVisit()
     {
         TalonDesk desk;
