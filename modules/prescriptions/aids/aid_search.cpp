@@ -107,7 +107,8 @@ void TZVAidSearch::Search()
     if (!cxTreeList->HasRecords())
         return;
     cxTreeList->SubTreeList->ResetSelectRow();
-    cxTreeList->SelectFirstRow();
+    if (cxTreeList->GetRowCount() == 1)         // of the right and the left one Enter pressed twice would take the first
+        cxTreeList->SelectFirstRow();
     cxTreeList->setFocus();
 }
 

@@ -92,15 +92,17 @@ private slots:
         QCOMPARE(edit->findChild<TZVTreeList *>("TreeListArt")->GetRowCount(), 0);
     }
 
-    void theSideAtTheEndOfANameIsReadWhereOneIsChosen()
+    void theSideAtTheEndOfANameIsReadAndChosen()
     {
         CaseBooks desk;
         desk.window.resize(600, 700);               // beside the navigator, on a small screen
         desk.clinic.Run("UPDATE AidProvRegisterArticle SET Name = 'Stomi och handledsortos med tumstöd, vänster' WHERE ArticleNo = '300003'");
+        desk.clinic.Run("UPDATE AidProvRegisterArticle SET Name = 'Stomi och handledsortos, höger', NameFold = 'stomi' WHERE ArticleNo = '300001'");
         auto *const edit = desk.Open<TfrmAidEdit>(newAid);
         QVERIFY(Type(*edit, "cmbRegisterCx", "Hjälpmedel Norr") && Type(*edit, "edtSearch", "stomi") && Trigger(*edit, "btnSearchDrug"));
         QWidget &found = *edit->findChild<TZVTreeList *>("cxTreeList")->SubTreeList->viewport();
         QTRY_VERIFY2(PaintedTexts(found).texts.join(' ').contains("vänster"), qPrintable(PaintedTexts(found).texts.join('|')));
+        QVERIFY2(!Trigger(*edit, "btnPrescribe"), "the first of them is taken");
     }
 
     void spiritHasItsOwnFormsAndOutlivesSil()
