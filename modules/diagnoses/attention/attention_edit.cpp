@@ -36,12 +36,12 @@ void TfrmAttentionEdit::Prepare(RecordRows &opened)
         cmbType->addItem(TAttentionType::GetCaption(type), type);
 }
 
-void TfrmAttentionEdit::StoreInputs()
+// Not before: the arrow keys pass other types on their way.
+bool TfrmAttentionEdit::MayBeSaved()
 {
-    bind.Read(record);
-    if (record.category == "A" || record.atcCode.isEmpty())
-        return Store();
-    SetATC({}, {});                     // a drug code says what the patient is hypersensitive to
+    if (record.category != "A")
+        SetATC({}, {});                 // a drug code says what the patient is hypersensitive to
+    return AtcEdit::MayBeSaved();
 }
 
 void TfrmAttentionEdit::UpdateButtons()
@@ -49,6 +49,8 @@ void TfrmAttentionEdit::UpdateButtons()
     RecordEdit::UpdateButtons();
     for (QPushButton *const button : {btnNewATC, btnRemoveATC})
         button->setEnabled(record.category == "A");
+    for (const auto code : {&Attention::atcCode, &Attention::atcCodeDesc})
+        bind.FieldOf<QLabel>(code)->setText(record.category == "A" ? record.*code : QString());
 }
 
 #include "moc_attention_edit.cpp"

@@ -12,8 +12,8 @@ public:
 protected:
     void FillChoices() override;
     void Prepare(RecordRows &opened) override;
-    void StoreInputs() override;
     void UpdateButtons() override;
+    bool MayBeSaved() override;
 
 private:
     QComboBox *cmbType;

@@ -66,6 +66,7 @@ private slots:
 
         QVERIFY(Type(*edit, "cmbType", "Hypersensitivity"));
         QVERIFY(choose());
+        QVERIFY(Type(*edit, "cmbType", "Contamination") && Type(*edit, "cmbType", "Hypersensitivity"));     // the arrow keys pass them all
         QVERIFY(Type(*edit, "edtText", ""));
         QVERIFY(edit->Save());
         QCOMPARE(desk.clinic.Load(90, edit->dataRowID).Text("ATCCode"), "J01CE02");
