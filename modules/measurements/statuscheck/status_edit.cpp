@@ -39,7 +39,7 @@ TfrmStatusEdit1::TfrmStatusEdit1(QWidget *parent)
     on(StatusGrid, &TZVTreeList::Modified, this, [this] { DataChanged(); });
     on(StatusGrid, &TZVTreeList::CellEdited, this, [this](TZVTreeListRow *row, int column, const QString &before) {
         if (column != colValue || row->GetText(colValue) != before)
-            CellEdited(*row, column);
+            CellEdited(*row, column, before);
     });
     // Enter goes on to the next item, also from one that gets no value.
     const auto goOn = [this] { StatusGrid->SetSelectedRow(StatusGrid->GetSelectedRow() + 1); };
@@ -148,10 +148,12 @@ void TfrmStatusEdit1::UpdateButtons()
     btnDefault->setEnabled(IsNew() && record.form);
 }
 
-void TfrmStatusEdit1::CellEdited(TZVTreeListRow &row, int column)
+// An answer that is no remark by itself leaves the tick of the user.
+void TfrmStatusEdit1::CellEdited(TZVTreeListRow &row, int column, const QString &before)
 {
-    if (const QString remark = rules_[TermID(row.GetTag())].remark; column == colValue && !remark.isEmpty())
-        row.SetTicked(colRemark, row.GetText(colValue) == remark);
+    const QString remark = rules_[TermID(row.GetTag())].remark;
+    if (const bool isRemark = row.GetText(colValue) == remark; column == colValue && !remark.isEmpty() && isRemark != (before == remark))
+        row.SetTicked(colRemark, isRemark);
     StoreItem(row);
 }
 
@@ -182,7 +184,7 @@ void TfrmStatusEdit1::SetDefaultValues()
         if (isWritten || row->GetTicked(colRemark) || row == begun)                 // or the opposite of the finding would be signed
             continue;
         row->GetCell(colValue)->SetText(rules_[term].standard);
-        CellEdited(*row, colValue);
+        CellEdited(*row, colValue, {});
     }
     DataChanged();
 }

@@ -25,7 +25,7 @@ private:
     Recordset LoadTemplate(TermID form);
     void ChooseTemplate();
     void SetDefaultValues();
-    void CellEdited(TZVTreeListRow &row, int column);
+    void CellEdited(TZVTreeListRow &row, int column, const QString &before);
     void StoreItem(const TZVTreeListRow &row);
 
     ChoiceBox *const cmbTemplateList;

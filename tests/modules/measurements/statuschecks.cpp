@@ -67,6 +67,11 @@ private slots:
         grid.CancelCell();
         QVERIFY(Trigger(*edit, "btnDefault"));
         QCOMPARE(Items(grid), "|*Ja||");
+
+        // What the user has marked stays so, unless the answer that is a remark by itself is taken away.
+        grid.GetRow(0)->SetTicked(3, true);
+        QVERIFY(Enter(grid, 0, 1, "Påverkat") && Enter(grid, 1, 1, "Nej"));
+        QCOMPARE(Items(grid), "*Påverkat|Nej||");
     }
 
     void savedOnceAfterAFailure()
