@@ -339,9 +339,12 @@ TZVPrescriptionBase::Faults TZVPrescriptionDrug::FormFaults() const
 
 void TZVPrescriptionDrug::PrintAmount(Recordset &row) const
 {
-    QStringList amounts;
-    for (const PrescPackage &package : Packages(0))
+    QStringList amounts, numbers;
+    for (const PrescPackage &package : Packages(0)) {
         amounts << QString("%1x%2").arg(package.quantity).arg(package.package);
+        numbers << package.articleNo;           // another maker's can read the same
+    }
+    row.Set("ArticleNo", numbers.join(", "));
     const QString end = To().isValid() ? DateOnPaper(false, To()) : QString();
     row.Set("AmountTreatment", amounts.isEmpty() ? end : amounts.join(", "));
     if (!amounts.isEmpty() && !end.isEmpty())

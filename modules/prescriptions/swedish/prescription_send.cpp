@@ -23,7 +23,7 @@ Recordset PrescPrintRows()
     using enum FieldType;
     return Recordset(QList<FieldDef>{
         {"Name", String, 150}, {"Strength", String, 52}, {"Form", String, 200}, {"FormCode", String, 10}, {"Dosage", Memo},
-        {"ShortDosage", String, 20}, {"AmountTreatment", String, 200}, {"Iteration", String, 10}, {"IterationInterval", String, 20},
+        {"ShortDosage", String, 20}, {"AmountTreatment", String, 200}, {"ArticleNo", String, 200}, {"Iteration", String, 10}, {"IterationInterval", String, 20},
         {"Substitute", Boolean}, {"StartPackage", Boolean}, {"Benefit", Boolean}, {"StrengthText", String, 50}, {"QuantityText", String, 50},
         {"ValidPeriod", DateTime}, {"DispenseBefore", DateTime}, {"PrintStatus", String, 1}, {"PrescriptionType", Integer}});
 }

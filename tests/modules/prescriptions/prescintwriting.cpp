@@ -428,7 +428,7 @@ private slots:
         editor->DataSaved();
         editor->CloseFrame();
         QCOMPARE(std::tuple(printer.printerName, TZVppPrintDialog::GetLastPrinterName()), std::tuple("Label printer", "Laser"));
-        for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter", "50 Days", "Salva <mild> & söt"})
+        for (const char *const text : {"Kardprov 25 mg, tablett", "1 tablett 2 gånger om dagen", "100 tabletter Article number P2001", "50 Days", "Salva <mild> & söt"})
             QVERIFY2(printer.words.contains(text), text);
         QVERIFY(!printer.words.contains("Lipiprov") && !printer.words.contains("Glömmer"));
         QVERIFY2(desk.LastMessage().contains("<Name>Salva &lt;mild&gt; &amp; söt</Name><Dosage>Tunt</Dosage><Quantity>0</Quantity><Substitute>false</Substitute><Iteration>1</Iteration>"

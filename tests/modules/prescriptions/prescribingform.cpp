@@ -2647,7 +2647,7 @@ private slots:
         QCOMPARE(printer.jobs, 3);
         QCOMPARE(desk.Form()[0].Text("PrescribersComment"), "Ring innan");
         QVERIFY2(printer.words.contains("9000014") && desk.Form()[0].Int("OwnedBy") == 100014, qPrintable(printer.words));
-        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st") && printer.words.contains("Treatment period: 01.07.2024")
+        QVERIFY2(printer.words.contains("1x20 st, 2x2x30 st Article number 10") && printer.words.contains("Treatment period: 01.07.2024")
                  && printer.words.contains("Dispenses 13"), qPrintable(printer.words));
         QCOMPARE(desk.Form()[1].RecordCount(), 5);
 
