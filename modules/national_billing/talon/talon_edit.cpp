@@ -7,6 +7,7 @@
 #include "core/facade/errors.h"
 #include "formats/messages/modulemessage.h"
 #include "frames/framediagnosis.h"
+#include "frames/rowfilters.h"
 #include "modules/national_billing/talon/talon_dialogs.h"
 
 using namespace ui;
@@ -156,6 +157,12 @@ QWidget *TfrmTalonEdit::AdditionalPage()
         EditUnitCodeSender->setText(sender.unitCode);
         ChooseCode(ComboSpecialityCodeSender, sender.specialityCode);
     });
+
+    const auto enable = [this] {                // what is written without a kind of referral would not be stored
+        for (QWidget *const field : QWidgetList{ComboSender, EditCodeSender, ComboSpecialityCodeSender, EditUnitCodeSender})
+            EnableWithCaption(field, referral_->checkedId() > noReferral);
+    };
+    on(referral_, &QButtonGroup::idToggled, this, enable);
 
     QWidget *const additional = page(
         group(tr("General information"), line(tr("Paying party:"), ComboPayer), line(tr("Insurance coding:"), ComboInsurance),

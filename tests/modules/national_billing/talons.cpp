@@ -170,6 +170,7 @@ private slots:
         QCOMPARE(refusal(), "The Talon ends before it begins.");
         QVERIFY(Type(*editor, "DateTalonEnd", "2024-03-03"));
         QVERIFY(Type(*editor, "cxSpinContactType1", "2"));
+        QVERIFY(!editor->findChild<QWidget *>("EditCodeSender")->isEnabled());         // without a kind of referral it would not be stored
         editor->findChild<QRadioButton *>("RadioHospital")->setChecked(true);
         QCOMPARE(refusal(), "Senders person code not valid. Must be 11 characters.");
         QVERIFY(Type(*editor, "EditCodeSender", "11111111111") && Trigger(*editor, "RadioNone") && Type(*editor, "ComboPayer", "Apdroðinâtâjs"));
