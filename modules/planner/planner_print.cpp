@@ -4,6 +4,7 @@
 #include "core/session/likeness.h"
 #include "core/session/registrations.h"
 #include "modules/planner/data/plannercalls.h"
+#include "modules/planner/data/plannersource.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/planner_exchange.h"
@@ -94,11 +95,13 @@ void TZVplannerData::PrintAppointmentCard(const QString &id, int version)
         }
     }
     const QStringList fields{"UnitID", "UserID", "CreatedBy", "Created", "Description", "CancelType", "Deleted", "AppStart", "AppStop", "TmItemVersion"};
-    Recordset card(QList<FieldDef>{{"AllDay", FieldType::Boolean}, {"LastVersion", FieldType::Integer}});
+    Recordset card(QList<FieldDef>{{"AllDay", FieldType::Boolean}, {"LastVersion", FieldType::Integer}, {"AppType", FieldType::String, 50}});
     CopyFieldDefs(card, item, fields);
     card.Append();
     CopyFieldValues(card, item, fields);
     card.Set("AllDay", detail.AllDayEvent());
+    if (const TzvSlotCode *const type = GetSlotCode(item.Int("TmCodeID")))
+        card.Set("AppType", type->name);        // who is telephoned must not come
     card.Set("LastVersion", (version < 0 ? item : GetAppointment(QString(id)).items).Int("TmItemVersion"));     // nobody shall come at a former time
     card.Post();
 

@@ -76,6 +76,7 @@ void ReminderChanges::Send()
 }
 
 // The text says nothing about the patient: others may read the phone, and the service that sends it is not part of the clinic.
+// "With" the unit, not "at" it: some are telephoned, or seen at home.
 void ReminderChanges::Write(const QString &id, const QString &function, const Reminder &reminder, AddressID service)
 {
     const auto message = NewZRKMessage();
@@ -89,8 +90,8 @@ void ReminderChanges::Write(const QString &id, const QString &function, const Re
     // Date and time have the form of the clinic's country, whatever the desktop at the reception uses.
     const ClinicForms forms;
     const QString day = DateToDisplayString(false, reminder.start);
-    body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2.").arg(unit, day)
-                                  : QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment at %1 on %2 at %3.")
+    body.SetSMS(reminder.isAllDay ? QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment with %1 on %2.").arg(unit, day)
+                                  : QCoreApplication::translate("ReminderChanges", "Reminder: you have an appointment with %1 on %2 at %3.")
                                         .arg(unit, day, TimeToShortString(reminder.start)));
     WriteMessage(call_, {body, call_.unit, service, call_.user});
 }

@@ -233,6 +233,7 @@ private slots:
     {
         Desk desk;
         const QString id = Book(desk.Request(June(19, 15), {anna, room1}, {olle, karl, maria}));
+        desk.clinic.Run("UPDATE TmItem SET TmCodeID = 3 WHERE TmItemID = ?", {id});
         TestPrinter printer;
         Answers answers;
         AnswerDialog([](QWidget &dialog) { dialog.close(); });
@@ -244,7 +245,8 @@ private slots:
         desk.Module().PrintAppointmentCard(id);
         QCOMPARE(answers.texts, QStringList{"You can't send an appointment card to Lund, Olle. The patient is registered as deceased."});
         QCOMPARE(printer.jobs, 2);
-        QVERIFY2(printer.words.contains("15:00 - 15:30") && printer.words.contains("Rum 1") && printer.words.contains("Anna Berg"), qPrintable(printer.words));
+        QVERIFY2(printer.words.contains("15:00 - 15:30 Type Telefon") && printer.words.contains("Rum 1") && printer.words.contains("Anna Berg"),
+                 qPrintable(printer.words));
         QVERIFY(printer.words.contains("Persson, Karl") != printer.words.contains("Nilsson, Maria"));
         for (Recordset rows = desk.Booked(); !rows.Eof(); rows.Next())
             QVERIFY(Data::GetPlannerSource()->FindItemByID(rows.Text("TmItemID"))->Notified());
