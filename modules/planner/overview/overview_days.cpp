@@ -14,15 +14,19 @@ namespace {
 // A person's day takes him to other units too: the list tells where.
 Recordset PrintedAppointments(const Recordset &listed)
 {
-    Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", FieldType::String, 100}, {"Patients", FieldType::Memo}});
+    using enum FieldType;
+    Recordset printed(listed.Fields() + QList<FieldDef>{{"UnitName", String, 100}, {"AppType", String, 50}, {"Patients", Memo}});
     for (int row = 0; row < listed.RowCount(); ++row)
-        printed.AddRow(ValuesOfRow(listed, row) << FrameData()->GetUnit(UnitID(listed.ValueAt(row, listed.Field(u"UnitID")).toInt())).name << QVariant());
+        printed.AddRow(ValuesOfRow(listed, row) + QVariantList(3));
     const ClinicForms forms;
-    for (printed.First(); !printed.Eof(); printed.Next())
+    for (printed.First(); !printed.Eof(); printed.Next()) {
+        printed.Set("UnitName", FrameData()->GetUnit(printed.Get<UnitID>("UnitID")).name);
+        printed.Set("AppType", FromRow<ListedAppointment>(printed).TypeName());
         if (printed.Int("PatientCount") == 1)
             printed.Set("CodeNumber", FormatCodeNumber(printed.Text("CodeNumber"), printed.Text("CodeNumberType"), printed.Date("BirthDate")));
         else if (printed.Int("PatientCount") > 1)
             printed.Set("Patients", NamesForPaper(printed.Text("TmItemID")));
+    }
     printed.First();
     return printed;
 }

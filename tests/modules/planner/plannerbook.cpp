@@ -795,7 +795,8 @@ private slots:
         TestPrinter::Confirm();
         desk.book->Print();
         QCOMPARE(printer.jobs, 4);
-        QVERIFY(printer.words.contains("Rum 1") && printer.words.contains("09:00-09:30 Holm, Per") && !printer.words.contains("Provsson"));
+        QVERIFY(printer.words.contains("Rum 1") && printer.words.contains("09:00-09:30 Holm, Per 20130512-T011 Besök: Astmakontroll")
+                && !printer.words.contains("Provsson"));
         QVERIFY(Type(*desk.book, "cxteDayCount", "1"));
         desk.GoTo(9);
         Answers answers;
