@@ -392,10 +392,12 @@ bool TfrmPrescEdit::PrintStored()
 {
     if (!PrintForm())
         return false;
-    const bool isWanted = outputs_->cbSend->isEnabled() && outputs_->cbSend->isChecked();
+    const QCheckBox &send = *outputs_->cbSend;          // off without a pharmacy; not ticked when it has just been sent, as he wanted it beside the paper
     if (IsAsStored() && outputs_->OutBox().IsToLeave()
-        && (!isWanted || MessageDlgDefault(tr("The patient has this on paper now, and it is still to be sent as well. Do you want to call that back?"),
-                                           mtConfirmation, mbYes | mbNo) == mrYes)) {
+        && (!send.isEnabled()
+            || (send.isChecked()
+                && MessageDlgDefault(tr("The patient has this on paper now, and it is still to be sent as well. Do you want to call that back?"),
+                                     mtConfirmation, mbYes | mbNo) == mrYes))) {
         outputs_->Queue(dataRowID, false);
         outputs_->Propose(outputs_->cbSend, false);
         outputs_->TellWhatIsCalledBack(true);

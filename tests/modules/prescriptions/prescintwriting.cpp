@@ -969,6 +969,19 @@ private slots:
         QCOMPARE(answers.texts.last(), "Still to be sent, on the \"To send\" list of Anna Berg: Betaprov 50 mg tablett.");
     }
 
+    void whoTicksBothSendsAndPrints()
+    {
+        Desk desk;
+        const MessageFolders folders(desk.clinic);
+        const TestPrinter printer;
+        auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
+        QVERIFY(PrescribeArticle(*editor, "Kardprov") && Type(*editor, "ComboAddress", "Apoteket Norr") && Trigger(*editor, "cbSend") && Trigger(*editor, "cbPrint"));
+        TestPrinter::Confirm();
+        const Answers answers;
+        QVERIFY(Trigger(*editor, "btnSave"));
+        QCOMPARE(std::tuple(printer.jobs, folders.Waiting(), answers.texts.join('|')), std::tuple(1, 1, QString()));
+    }
+
     // Where no pharmacy gets it, nobody means the paper as a copy.
     void whoPrintsWithoutAPharmacyIsToSendNothingAnyMore()
     {
