@@ -334,7 +334,9 @@ void TfrmDocumentEdit::ShowRecipient()
     const bool out = header.cbxOut->isChecked(), in = header.cbxIn->isChecked();
     QStringList names{header.AddressText(TDocHeader::arPerson), header.AddressText(TDocHeader::arName)};
     names.removeAll(QString());
-    lblRecipient->setText(names.isEmpty() ? QString() : AddressCaption(out ? "O" : in ? "I" : "N") + '\n' + names.join('\n'));
+    QStringList lines = names + QStringList{header.AddressText(TDocHeader::arAddress1), header.AddressText(TDocHeader::arCity)};       // two clinics can have one name
+    lines.removeAll(QString());
+    lblRecipient->setText(names.isEmpty() ? QString() : AddressCaption(out ? "O" : in ? "I" : "N") + '\n' + lines.join('\n'));
     const QString recipient = names.isEmpty() ? QString() : (out ? tr("to") : in ? tr("from") : tr("address")) + ' ' + names.last();
     const QString caption = IsNew() ? tr("New document") : tr("Edit document");
     setWindowTitle(recipient.isEmpty() ? caption : caption + " - " + header.edtDocName->text() + ' ' + recipient);

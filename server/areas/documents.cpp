@@ -56,7 +56,7 @@ constexpr ChildTable children[] = {{"DocumentAttachment", "DocAttachmentID", att
 constexpr RecordClass documentClass{.number = rcDocument, .table = "Document", .columns = documentColumns, .children = children,
                                     .indexes = {"ParentDataRowID", "MsgOurRef", "Direction WHERE " DOCUMENT_IS_OUTSTANDING}, .mayDelete = NeedNoLinked};
 
-const QString listedFields = "da.Name AS AddressName, dp.Name AS PersonName, dw.WatchFrom, dw.DoneBefore";
+const QString listedFields = partnerName + ", dp.Name AS PersonName, dw.WatchFrom, dw.DoneBefore";
 const QString attachmentJoin = "JOIN DocumentAttachment t ON t.DataRowID = c.DataRowID AND t.Version = c.Version";
 
 bool IsSeen(Call &call, DataRowID id)

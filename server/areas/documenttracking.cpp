@@ -7,7 +7,7 @@
 
 namespace {
 const QString documentFields =
-    ", c.DocName, c.Direction, c.Type, da.Name AS AddressName, dp.Name AS PersonName, dw.UserID, dw.WatchFrom, dw.DoneBefore, dw.Comment";
+    ", c.DocName, c.Direction, c.Type, " + partnerName + ", dp.Name AS PersonName, dw.UserID, dw.WatchFrom, dw.DoneBefore, dw.Comment";
 const QString documentJoins = QString("JOIN Document c ON c.DataRowID = r.DataRowID AND c.Version = r.LastVersion ") + documentPartners;
 
 // Adds up numbers by key: "count" answers the key of a row, and what the row adds to each number.

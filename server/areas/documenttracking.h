@@ -1,5 +1,5 @@
 #pragma once
-#include "server/call.h"
+#include "server/people.h"
 
 // The documents that wait for an evaluation, a confirmation or an answer. An index holds just these, and SQLite takes it only for a
 // statement with the very same words.
@@ -9,6 +9,10 @@
 inline constexpr char documentPartners[] = "LEFT JOIN DocumentAddress da ON da.DataRowID = c.DataRowID AND da.Version = c.Version "
                                            "LEFT JOIN DocumentPerson dp ON dp.DataRowID = c.DataRowID AND dp.Version = c.Version "
                                            "LEFT JOIN DocWatch dw ON dw.DataRowID = c.DataRowID ";
+
+// A patient can be referred to two departments of one hospital, and the answer is noted at one of them. Otherwise the name is that of its time.
+inline const QString partnerName = "COALESCE((SELECT " + fields::calledAddress + " FROM Address a WHERE a.AddressID = da.AddressID AND a.Name = da.Name), "
+                                   "da.Name) AS AddressName:text";
 
 // The document, its attachments without their contents, address, person and tracking.
 std::array<Recordset, 5> DocumentWithTracking(Call &call, DataRowID id);

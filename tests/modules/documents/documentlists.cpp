@@ -86,6 +86,18 @@ private slots:
         QTRY_VERIFY2(PaintedTexts(seen).texts.join(' ').contains("ögonmottagningen"), qPrintable(PaintedTexts(seen).texts.join('|')));
     }
 
+    void twoDepartmentsOfOneHospitalAreToldApart()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE Address SET Name = 'City Clinic', NameFold = 'city clinic' WHERE AddressID = 9");
+        desk.Reopen();
+        QCOMPARE(desk.Row("Fråga om EKG").GetText(3), "From: City Clinic, Centralplan 1, Norrstad, Jane Smyth");
+        desk.Choose("Fråga om EKG");
+        QVERIFY(Trigger(*desk.list, "btnEdit"));
+        const auto *const editor = qobject_cast<TfrmDocumentEdit *>(desk.active->GetActiveFrame());
+        QVERIFY(editor && editor->findChild<QLabel *>("lblRecipient")->text().endsWith("City Clinic\nCentralplan 1\nNorrstad"));
+    }
+
     void viewsAndFilters()
     {
         Desk desk;
