@@ -159,13 +159,13 @@ void TZVSickLeaveLvData::Preview(const SickLeaveSheet &sheet, TfrmDataRowPreView
     AddUnlessEmpty(preview, tr("Employer:"), sheet.employerName);
     AddUnlessEmpty(preview, tr("Workstatus:"), WorkStatusText(sheet.workStatus));
     AddUnlessEmpty(preview, tr("Cause:"), CauseText(sheet.cause));
+    AddUnlessEmpty(preview, tr("Child:"), sheet.childCodeNumber.trimmed() + ' ' + sheet.childName.trimmed());
     AddUnlessEmpty(preview, tr("Diagnose1:"), sheet.preliminaryCode + ' ' + sheet.preliminaryDiagnose);
     AddUnlessEmpty(preview, tr("Diagnose2:"), sheet.secondaryCode + ' ' + sheet.secondaryDiagnose);
 }
 
 void TZVSickLeaveLvData::AddFullPreview(const SickLeaveSheet &sheet, TfrmDataRowPreViewRich &preview) const
 {
-    AddUnlessEmpty(preview, tr("Child:"), sheet.childCodeNumber.trimmed() + ' ' + sheet.childName.trimmed());
     AddUnlessEmpty(preview, tr("Forward:"), DateToDisplayString(false, sheet.forwardDate) + ' ' + sheet.forwardTo.trimmed());
     for (const QString &period : EarlierPeriods(sheet))
         preview.AddTextRow(tr("Previous"), period);

@@ -63,6 +63,8 @@ TfrmSickLeaveLvOverView::TfrmSickLeaveLvOverView(QWidget *parent) : RecordOvervi
     using Data = TZVSickLeaveLvData;
     helpContext = 29001;
     const auto known = [](QString (*text)(int), int number, int otherwise) { return text(text(number).isEmpty() ? otherwise : number); };
+    // Who stays at home for two ill children has a sheet for each. In the narrow column a long surname would hide which.
+    const auto cause = [=](const S &s) { return (s.childName.section(", ", -1) + ' ' + known(Data::CauseText, s.cause, scOther)).trimmed(); };
     SetColumns({DateColumn(tr("Date"), 80),
                 {"Sequence", tr("Recno"), 40, &S::sequence},
                 {"FormType", tr("Lapa"), 30, &S::formType},
@@ -74,7 +76,7 @@ TfrmSickLeaveLvOverView::TfrmSickLeaveLvOverView(QWidget *parent) : RecordOvervi
                 {"EndDate", tr("To"), 70, &S::end},
                 DaysColumn<S>("Count", tr("Count"), DayCount),
                 {"SecondaryCode", tr("Diagnose"), 50, &S::secondaryCode},
-                Column<S>("Cause", tr("Cause"), 80, &S::cause, [=](const S &s) { return known(Data::CauseText, s.cause, scOther); }).ByText(),
+                Column<S>("Cause", tr("Cause"), 80, &S::cause, cause).ByText(),
                 Column<S>("WorkStatus", tr("Workstatus"), 70, &S::workStatus,
                           [=](const S &s) { return known(Data::WorkStatusText, s.workStatus, swGotoWork); }).ByText(),
                 {"EmployerName", tr("Employer"), 70, &S::employerName},

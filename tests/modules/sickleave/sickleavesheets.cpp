@@ -444,6 +444,15 @@ private slots:
         QVERIFY2(printer.words.contains("Södra torget 4") && !printer.words.contains("Norra"), qPrintable(printer.words));
     }
 
+    void theSheetsForTwoIllChildrenAreToldApart()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE SickLeaveLv SET CauseOfDisability = 9, ChildName = CASE WHEN Sequence > 2 THEN 'Ozola, Anna' ELSE 'Ozola, Ance' END");
+        desk.Show(517);
+        const QStringList causes = Texts(desk.Open<TfrmSickLeaveLvOverView>(sheetList)->TreeList, 9);
+        QCOMPARE(causes.first() + '|' + causes.last(), "Anna Outpatient childcare|Ance Outpatient childcare");
+    }
+
     void myWorkFollowsWhatIsClosed()
     {
         CaseBooks desk;
