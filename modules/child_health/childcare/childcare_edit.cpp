@@ -12,7 +12,8 @@ using namespace ui;
 namespace {
 enum Answer { answerYes, answerNo, answerUnknown };
 
-DateTime DayOf(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() ? EmptyDate : field->GetDate().Day(); }
+// A grey one keeps its text, in case that its tick comes back.
+DateTime DayOf(const TZVDropDownMonthCalendar *field) { return field->IsDateEmpty() || !field->isEnabled() ? EmptyDate : field->GetDate().Day(); }
 void SetNumber(Recordset &row, const char *field, int id) { SetFieldAsVariant(row, field, id, id <= 0); }
 }
 
@@ -49,7 +50,7 @@ void ChildCareEditor::ShowRows()
 
 bool ChildCareEditor::MayBeSaved()
 {
-    return ddcalDischarged->IsDateEmpty() || DayOf(ddcalDischarged) >= DayOf(ddcalRegistered)
+    return DayOf(ddcalDischarged).IsEmpty() || DayOf(ddcalDischarged) >= DayOf(ddcalRegistered)
         || Refuse(ddcalDischarged, tr("Start date can not be later then end date"), mtConfirmation);
 }
 
@@ -201,7 +202,8 @@ TfrmChildCareAdmitEdit::TfrmChildCareAdmitEdit(QWidget *parent)
     on(chkDischarge, &QCheckBox::toggled, this, [this](bool discharged) {
         if (!IsIdle())
             return;
-        ddcalDischarged->SetDate(discharged ? Today() : EmptyDate);
+        if (discharged && ddcalDischarged->IsDateEmpty())
+            ddcalDischarged->SetDate(Today());
         EnableDischarge();
     });
     ddcalDischarged->OnValidate = [this](DateTime &, QString &text) {
@@ -226,11 +228,8 @@ Item TfrmChildCareAdmitEdit::Finding(const char *name, const QString &caption, c
 
 void TfrmChildCareAdmitEdit::EnableDischarge()
 {
-    const bool discharged = chkDischarge->isChecked();
-    if (!discharged)
-        address_->List->setCurrentIndex(0);
-    ddcalDischarged->setEnabled(discharged);
-    address_->SetEnabled(discharged);
+    ddcalDischarged->setEnabled(chkDischarge->isChecked());
+    address_->SetEnabled(chkDischarge->isChecked());
 }
 
 void TfrmChildCareAdmitEdit::ShowRows()
@@ -260,7 +259,7 @@ void TfrmChildCareAdmitEdit::WriteRows(Recordsets &copies)
 {
     ChildCareEditor::WriteRows(copies);
     Recordset &row = copies.first();
-    SetNumber(row, "SchoolAddressID", address_->Chosen().value);
+    SetNumber(row, "SchoolAddressID", chkDischarge->isChecked() ? address_->Chosen().value : 0);
     for (const auto &[field, answers] : std::as_const(findings_))
         SetFieldAsVariant(row, field, answers->checkedId() == answerYes, answers->checkedId() == answerUnknown);
     row.Set("AdoptedChild", chkAdopted->isChecked());

@@ -72,6 +72,8 @@ private slots:
             QVERIFY(Type(*edit, "ddcalDischarged", "2024-06-14") && Trigger(*edit, "btnSave") && edit->HasUnsavedChanges());      // registered on the 15th
             QCOMPARE(answers.texts, QStringList("Start date can not be later then end date"));
         }
+        QVERIFY(Type(*edit, "ddcalDischarged", "2024-06-20") && Trigger(*edit, "chkDischarge") && Trigger(*edit, "chkDischarge"));       // by mistake
+        QCOMPARE(TextIn(*edit, "ddcalDischarged") + edit->findChild<QComboBox *>("cboSchool")->currentText(), "2024-06-20Norra skolan");
         QVERIFY(Type(*edit, "ddcalDischarged", "") && Type(*edit, "txtChildOrder", "12") && edit->Save());
         QCOMPARE(stored().Text("EndDate") + ' ' + stored().Text("SchoolAddressID") + ' ' + stored().Text("ChildInOrder"), "2024-06-15 6 12");
         QCOMPARE(open(), edit);
