@@ -447,13 +447,14 @@ private slots:
             memo->setPlainText(QString(length, 'a'));
             QCOMPARE(editor->findChild<QLabel *>("LabelNoOfSMS")->text(), parts);
         }
+        const Answers answers;
         QTest::keyClicks(memo, "b");
         QCOMPARE(memo->toPlainText(), QString(210, 'a'));
 
-        const Answers answers;
         memo->setPlainText(QString(180, 'a'));
         QVERIFY(Trigger(*editor, "CheckBoxInclude") && !IsChecked(*editor, "CheckBoxInclude"));
-        QCOMPARE(answers.texts, QStringList{"There is not enough space to include patient info. You need to delete 6 characters."});
+        QCOMPARE(answers.texts, QStringList({"The text has room for 210 characters. The end of what was just written is left out.",
+                                             "There is not enough space to include patient info. You need to delete 6 characters."}));
         const QString line = "Regarding: 20130512-T011 Holm, Per. ";
         memo->setPlainText(QString(174, 'a'));
         QVERIFY(Trigger(*editor, "CheckBoxInclude"));
@@ -490,8 +491,8 @@ private slots:
         QCOMPARE(TextOf(*editor, "MemoMessage"), "Regarding: 19510630-T055 Persson, Karl. Hej");
         QCOMPARE(TextOf(*editor, "EditPhoneNumber"), "070-174 06 43");
 
-        editor->findChild<QPlainTextEdit *>("MemoMessage")->insertPlainText(QString(200, 'a'));
         const Answers answers;
+        editor->findChild<QPlainTextEdit *>("MemoMessage")->insertPlainText(QString(200, 'a'));
         QVERIFY(choose(512) && Trigger(*editor, "RdoRelative"));           // who is meant, mother or father, must be chosen
         QCOMPARE(TextOf(*editor, "EditPhoneNumber") + TextOf(*editor, "ComboBoxNumber"), "");
         QVERIFY(Type(*editor, "ComboBoxNumber", "Far, Ek, Johan : 070-174 06 52"));

@@ -1,5 +1,6 @@
 #include "modules/communication/sms/sms_edit.h"
 #include "controls/addresscards.h"
+#include "controls/secondclick.h"
 #include "core/facade/address.h"
 #include "core/facade/editpatient.h"
 #include "core/facade/errors.h"
@@ -337,6 +338,8 @@ void TfrmSMSEdit::MessageChanged()
         surplus.joinPreviousEditBlock();
         surplus.removeSelectedText();
         surplus.endEditBlock();
+        const SecondClickGuard::Unasked unasked;
+        Tell(tr("The text has room for %1 characters. The end of what was just written is left out.").arg(ISMS::longestText));
     }
     const int length = int(MemoMessage->toPlainText().size());
     LabelNoOfChars->setNum(length);
