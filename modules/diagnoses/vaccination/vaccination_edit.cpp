@@ -256,20 +256,12 @@ void TfrmVaccinationEdit::ShowConcerns()
 
 void TfrmVaccinationEdit::StoreInputs()
 {
-    const bool wasRefused = record.notTaken;
     bind.Read(record);
     while (record.batchNr.startsWith(' '))
         record.batchNr.remove(0, 1);
     record.iteration = edtDose->Dose();
     record.counterIndication = chkCounterYes->isChecked() ? "X" : chkCounterNo->isChecked() ? "O" : "";
-    const bool isRefused = record.notTaken && !wasRefused;
-    if (isRefused)
-        record.quantity = record.administration = record.location = "";
     Store();
-    if (isRefused) {
-        const Busy busy(this);
-        RecordEdit::ShowRecord();           // a dose number that does not fit stays
-    }
 }
 
 void TfrmVaccinationEdit::UpdateButtons()
@@ -322,14 +314,16 @@ bool TfrmVaccinationEdit::Save()
 DataRowID TfrmVaccinationEdit::StoreRows()
 {
     RecordRows given = rows.Clone();
-    if (IsNew()) {
-        const int focused = rows.RecNo();
-        for (int number = given.RecordCount(); number > 0; --number) {
-            given.MoveTo(number);
-            if (given_.isEmpty() ? number != focused : !given_.contains(given.Text("Name")))
-                given.Delete();
-        }
+    const int focused = rows.RecNo();
+    for (int number = given.RecordCount(); number > 0; --number) {
+        given.MoveTo(number);
+        if (IsNew() && (given_.isEmpty() ? number != focused : !given_.contains(given.Text("Name"))))
+            given.Delete();
+        else if (given.Bool("NotTaken"))            // only now: a tick can be a slip
+            for (const char *const field : {"Quantity", "Administration", "Location"})
+                given.Set(field, "");
     }
+    given.Post();
     const DataRowID first = Module().SaveRows(given);
     Together::Then([given]() mutable {
         NoteUserSettings([&](TRegItem &) {

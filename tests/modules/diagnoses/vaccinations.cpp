@@ -157,6 +157,18 @@ private slots:
         QCOMPARE(dose->text(), "25");
     }
 
+    void aDoseStaysWhenTheUserCorrectsHimself()
+    {
+        CaseBooks desk;
+        desk.Show(515);
+        auto *const edit = desk.Open<TfrmVaccinationEdit>(editor);
+        const auto shown = [edit] { return edit->findChild<QLineEdit *>("edtQuantity")->text() + ", " + edit->findChild<QComboBox *>("cmbLocation")->currentText(); };
+        Focus(*edit, "Trippelvaccin");
+        QVERIFY(Type(*edit, "edtQuantity", "0,25 ml") && Type(*edit, "cmbLocation", "Höger arm"));
+        QVERIFY(Trigger(*edit, "chkDoseTaken") && Trigger(*edit, "chkDoseTaken"));
+        QCOMPARE(shown(), "0,25 ml, Höger arm");
+    }
+
     void noneIsStoredWhenTheTypedNameFindsNone()
     {
         CaseBooks desk;
