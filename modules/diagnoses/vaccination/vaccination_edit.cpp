@@ -189,10 +189,11 @@ Vaccine TfrmVaccinationEdit::InRegister(const QString &name) const
 void TfrmVaccinationEdit::Prepare(RecordRows &opened)
 {
     given_.clear();
+    usual_.clear();
     if (!IsNew())
         return;
     for (const Vaccine &vaccine : vaccines_) {
-        Vaccination usual;
+        Vaccination &usual = usual_.emplace_back();
         usual.name = vaccine.name;
         usual.disease = vaccine.disease;
         usual.quantity = vaccine.quantity;
@@ -280,8 +281,8 @@ QStringList TfrmVaccinationEdit::OnlyTyped() const
     QStringList names;
     RecordRows all = rows.Clone();
     for (all.First(); IsNew() && !all.Eof(); all.Next()) {
-        const auto one = FromRow<Vaccination>(all);         // the register fills in none of these
-        if (!given_.contains(one.name) && (one.iteration || one.notTaken || !(one.batchNr + one.counterIndication + one.comment).isEmpty()))
+        const auto one = FromRow<Vaccination>(all);
+        if (!given_.contains(one.name) && !HasSameFields(one, usual_[all.RecNo() - 1]))
             names << one.name;
     }
     return names;

@@ -61,9 +61,10 @@ private:
     QWidget *MakeInformation();
     Vaccine InRegister(const QString &name) const;
     void ShowConcerns();
-    QStringList OnlyTyped() const;              // vaccines with a dose, lot or comment that are not ticked
+    QStringList OnlyTyped() const;              // vaccines at which something was written, and that are not ticked
 
     std::vector<Vaccine> vaccines_;
+    std::vector<Vaccination> usual_;            // what the rows of a new registration begin with
     QHash<TermID, QString> terms_;
     PatientCautions cautions_;
     QSet<QString> given_;                       // the vaccines that are ticked

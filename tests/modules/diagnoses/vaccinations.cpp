@@ -167,6 +167,10 @@ private slots:
         QVERIFY(Type(*edit, "edtQuantity", "0,25 ml") && Type(*edit, "cmbLocation", "Höger arm"));
         QVERIFY(Trigger(*edit, "chkDoseTaken") && Trigger(*edit, "chkDoseTaken"));
         QCOMPARE(shown(), "0,25 ml, Höger arm");
+        Tick(*edit, "TBE-vaccin");
+        Answers answers{mrNo};
+        QVERIFY(!edit->Save());                                                 // it was not that one, and has the dose and arm of the register
+        QCOMPARE(shown(), "0,25 ml, Höger arm");
     }
 
     void noneIsStoredWhenTheTypedNameFindsNone()
