@@ -35,7 +35,6 @@ QWidget *TfrmPrescDoseCh::ShowDrug()
 
 bool TfrmPrescDoseCh::WriteDosage(Recordset &entry)
 {
-    period_->EndTyping();
     if (!dosage_->Commit())
         return false;
     entry.Set("ShortDosage", dosage_->Value().code);

@@ -380,7 +380,6 @@ bool TZVPrescDrug::Commit()
 {
     if (!DrugLine::Commit())
         return false;
-    period_->EndTyping();
     cbFormChange();
     return dosage_->Commit();
 }

@@ -14,9 +14,9 @@ TreatmentPeriod::TreatmentPeriod(QWidget *form)
     cmbPeriod->setEnabled(false);
     on(CalendarFrom, &QLineEdit::textChanged, this, [this](const QString &text) {
         SpinEditPeriod->setEnabled(!text.trimmed().isEmpty());
+        cmbPeriod->setEnabled(SpinEditPeriod->isEnabled() && cmbPeriod->count());
         emit Changed();
     });
-    on(CalendarFrom, &QLineEdit::editingFinished, this, &TreatmentPeriod::EndTyping);
     const auto lengthChanged = [this] {
         storedStart_ = storedEnd_ = {};
         emit Changed();
@@ -26,12 +26,6 @@ TreatmentPeriod::TreatmentPeriod(QWidget *form)
         lengthChanged();
     });
     on(cmbPeriod, &QComboBox::currentIndexChanged, this, lengthChanged);
-}
-
-void TreatmentPeriod::EndTyping()
-{
-    if (CalendarFrom->text().trimmed().isEmpty())
-        SpinEditPeriod->setValue(0);
 }
 
 void TreatmentPeriod::FillPeriodUnits()

@@ -16,10 +16,9 @@ public:
     void ShowDays(QDate start, int days);               // 0: without an end
     void ShowStored(QDate start, QDate end);
     QDate Start() const;
-    QDate End() const;
+    QDate End() const;                                  // none without a start: the length waits for the day that is chosen next
     int Days() const;                                   // 30 to a month
     QString Text() const;                               // "14 Days"; empty without an end
-    void EndTyping();                                   // without a day there is no length. Not earlier: who empties it to type another day keeps that
 
 signals:
     void Changed();

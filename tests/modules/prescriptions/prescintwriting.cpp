@@ -337,9 +337,13 @@ private slots:
         Desk desk;
         for (const QString &command : {Editor(1254), DoseChange(1254)}) {
             auto *const frame = desk.Open<TZVFrame>(command);
-            frame->findChild<TZVDropDownMonthCalendar *>("CalendarFrom")->SetDate(DateTime(QDate(2024, 3, 1)));
+            auto *const from = frame->findChild<TZVDropDownMonthCalendar *>("CalendarFrom");
             Number(*frame, "SpinEditPeriod").setValue(count);
-            QVERIFY((!count || Type(*frame, "cmbPeriod", unit)) && Type(*frame, "memComment", command) && Trigger(*frame, "btnSave"));
+            QVERIFY(!count || Type(*frame, "cmbPeriod", unit));
+            from->SetDate(EmptyDate);
+            emit from->editingFinished();               // left for its calendar
+            from->SetDate(DateTime(QDate(2024, 3, 1)));
+            QVERIFY(Type(*frame, "memComment", command) && Trigger(*frame, "btnSave"));
         }
         QTEST(Stored(1254).endDate, "end");
         QTEST(desk.Written().at(0).endDate, "end");
