@@ -265,12 +265,14 @@ void TZVPrescriptionDrug::CalculatePeriod()
     days *= Dispensings();
     if (!cbCalculatePeriod->isChecked() || days <= 0) {
         if (HasCalculatedEnd())
-            CalendarTo->Clear();
+            CalendarTo->SetDate(cbCalculatePeriod->isChecked() ? QDate() : formerEnd_);        // with the next package it is worked out anew
         calculatedEnd_ = {};
         return;
     }
     if (CalendarFrom->IsDateEmpty())
         CalendarFrom->SetDate(startDate);
+    if (!HasCalculatedEnd())
+        formerEnd_ = DateOf(CalendarTo);
     CalendarTo->SetDate(CalendarFrom->GetDate().AddDays(int(std::min(days, 1e6))));
     calculatedEnd_ = CalendarTo->GetDate();
 }

@@ -59,6 +59,7 @@ private:
     QStringList atcCodes_;
     QList<sil::DrugArticle> articles_;          // one for each row of the package list
     DateTime calculatedEnd_;                    // which the prescriber has not typed
+    QDate formerEnd_;                           // which stood there before
 
     QLabel *const Label7, *const ImagePrescriptionRequired, *const ImageNarcotica;
     ClassMark *const sbInter, *const sbPregnant, *const sbBreastFeed;

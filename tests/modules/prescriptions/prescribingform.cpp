@@ -152,6 +152,8 @@ private slots:
         // What is typed stays, also the day that was calculated before.
         QVERIFY(Type(form, "CalendarTo", ShownText(QDate(2024, 9, 13))) && Type(form, "SpinEditRepeat", "2") && Type(form, "SpinEditRepeat", "3"));
         QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 9, 13)));
+        QVERIFY(Type(form, "CalendarTo", ShownText(QDate(2024, 6, 22))) && Trigger(form, "cbCalculatePeriod") && Trigger(form, "cbCalculatePeriod"));
+        QCOMPARE(TextOf(form, "CalendarTo"), ShownText(QDate(2024, 6, 22)));        // the tick was only tried
         QVERIFY(Type(form, "CalendarTo", ""));
         const Answers answers;
         QVERIFY(Trigger(form, "btnSave"));
