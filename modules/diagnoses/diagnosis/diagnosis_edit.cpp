@@ -177,7 +177,8 @@ void TfrmDiagnoseNew::StoreInputs()
     if (record.isSecondary && !before.isSecondary)
         record.isMain = false;
     if (record.isChronic != before.isChronic) {
-        record.chronicYear = record.isChronic ? QString::number(GetParty()->GetDate().ToQDate().year()) : QString();
+        if (record.isChronic && record.chronicYear.isEmpty())           // a typed one waits while the tick is away
+            record.chronicYear = QString::number(GetParty()->GetDate().ToQDate().year());
         record.isContact = !record.isChronic;
     }
     Store();

@@ -133,7 +133,7 @@ private slots:
         Choose(*edit, "I10");
         QVERIFY(Trigger(*edit, "cbxChronic"));
         QCOMPARE(edit->findChild<QLineEdit *>("edtmSince")->text(), "2024");
-        QVERIFY(Type(*edit, "edtmSince", "2010"));
+        QVERIFY(Type(*edit, "edtmSince", "2010") && Trigger(*edit, "cbxChronic") && Trigger(*edit, "cbxChronic"));      // a slip: 2010 is still stored below
         QVERIFY(!Trigger(*edit, "cbxMain"));
         QVERIFY(Trigger(*edit, "cbxVisit"));
         QVERIFY(Trigger(*edit, "cbxMain"));
