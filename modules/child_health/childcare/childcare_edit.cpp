@@ -291,8 +291,8 @@ TfrmChildCareCareEdit::TfrmChildCareCareEdit(QWidget *parent)
     on(chkOther, &QCheckBox::toggled, this, [this] { EnableAddress(); });
     OnZipCode(other_["ZipCode"], [this] {
         TZVSelectZip zip{.ZipCode = other_["ZipCode"]->text().trimmed()};
-        zip.Lookup();
-        other_["City"]->setText(zip.City);
+        if (zip.Lookup())
+            other_["City"]->setText(zip.City);
     });
 }
 

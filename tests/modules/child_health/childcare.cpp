@@ -134,9 +134,12 @@ private slots:
         auto *edit = desk.Open<TfrmChildCareCareEdit>(newPeriod);
         const Answers answers;
         QVERIFY(Type(*edit, "memInfoComment", "Halvtid") && Trigger(*edit, "btnSave") && Trigger(*edit, "chkDischarge"));
-        QVERIFY(Type(*edit, "txtName", "Mormor") && Type(*edit, "txtZipCodeOther", "111 11"));
-        Leave(*edit, "txtZipCodeOther");
-        QCOMPARE(TextIn(*edit, "txtCity"), "Norrstad");
+        QVERIFY(Type(*edit, "txtName", "Mormor") && Type(*edit, "txtCity", "Riga"));
+        for (const auto &[zipCode, city] : {std::pair("LV-1010", "Riga"), {"111 11", "Norrstad"}}) {      // the first is not in the register
+            QVERIFY(Type(*edit, "txtZipCodeOther", zipCode));
+            Leave(*edit, "txtZipCodeOther");
+            QCOMPARE(TextIn(*edit, "txtCity"), city);
+        }
         QVERIFY(Type(*edit, "ddcalDischarged", "2024-06-14") && Trigger(*edit, "btnSave") && Type(*edit, "ddcalDischarged", "2024-06-15")
                 && Trigger(*edit, "btnSave"));
         QCOMPARE(answers.texts,
