@@ -97,7 +97,7 @@ private slots:
         add("relatives", false, [] { return new TFormSelectRelative(Ask(&IEcClient::GetPatientRelatives, PatientID(512))); });
         add("cash or card", true, [] { return new TFormRefundType; });
         add("open talons", true, [] { return new TFormTalonPopup(nullptr, {{.id = "1", .start = Today()}}, 0); });
-        add("Danish bills", true, [] { return new TfrmEconomyDk_Choose_Bill(nullptr, std::vector<DkBill>(2)); });
+        add("Danish bills", true, [] { return new TfrmEconomyDk_Choose_Bill(nullptr, std::vector<DkBill>(2), Today()); });
     }
     void eachDialogTakesEnterAtOnceOrNever()
     {

@@ -218,7 +218,7 @@ QList<Column<DkBill>> TfrmEconomyDk_Choose_Bill::Columns()
     return columns;
 }
 
-TfrmEconomyDk_Choose_Bill::TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector<DkBill> bills)
+TfrmEconomyDk_Choose_Bill::TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector<DkBill> bills, DateTime visit)
     : TZVStoredPosForm(owner, "frmEconomyDk_Choose_Bill"), TreeList(new TZVTreeList), rows_(TreeList, Columns(), &DkBill::id)
 {
     setWindowTitle(tr("Choose Bill"));
@@ -228,9 +228,11 @@ TfrmEconomyDk_Choose_Bill::TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector
     TreeList->GetColumn(TreeList->GetColCount() - 1)->SetGlyph(EconomyDk_Images().Get(diReferral));
     setLayout(column(TreeList, ButtonRow({.onOK = [this] { return rows_.Current() != nullptr; }})));
     std::ranges::stable_sort(bills, std::greater(), &DkBill::billDate);
+    const auto ofVisit = std::ranges::find(bills, visit.Day(), [](const DkBill &bill) { return bill.billDate.Day(); });
+    const int chosen = ofVisit == bills.end() ? TZVEconomyDkData::newBill : ofVisit->id;
     bills.emplace(bills.begin())->id = TZVEconomyDkData::newBill;
     rows_.Load(std::move(bills));
-    TreeList->SetSelectedRow(1);
+    rows_.Select(chosen);
     on(TreeList->SubTreeList, &TZVCustomcxTreeList::RowDblClick, this, [this] { OKButton()->click(); });
     if (!PositionRestored())
         resize(580, 280);

@@ -56,7 +56,7 @@ class TfrmEconomyDk_Choose_Bill : public TZVStoredPosForm {
     Q_OBJECT
 
 public:
-    TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector<DkBill> bills);
+    TfrmEconomyDk_Choose_Bill(QWidget *owner, std::vector<DkBill> bills, DateTime visit);
     int GetBillID() const;              // or TZVEconomyDkData::newBill
 
 private:

@@ -270,17 +270,20 @@ QWidget *TZVEconomyDkData::CreateNamedFrame(QWidget *parent, const TZVOpenModule
 void TZVEconomyDkData::TakeOverFromPlanner(const TZVParamList &params)
 {
     const PatientID patient(params.GetValue("PatientID").toInt());
-    const int bill = patient && params.GetValue("AppStart").replace(',', '.').toDouble() != 0 ? ChoosePatientBill(patient) : newBill;
+    const double visit = params.GetValue("AppStart").replace(',', '.').toDouble();
+    const int bill = patient && visit != 0 ? ChoosePatientBill(patient, DateTime(visit)) : newBill;
     if (bill != noBill)
         OpenPatientBill(patient, bill);
 }
 
-int TZVEconomyDkData::ChoosePatientBill(PatientID patient)
+int TZVEconomyDkData::ChoosePatientBill(PatientID patient, DateTime visit)
 {
     const std::vector<DkBill> bills = FromRows<DkBill>(TEconomyDk::GetBillList(0, patient, sinceEver, FarAhead(), bsToBeCompleted));
-    if (bills.size() < 2)
-        return bills.empty() ? newBill : bills.front().id;
-    TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills);
+    if (bills.empty())
+        return newBill;
+    if (bills.size() == 1 && bills.front().billDate.Day() == visit.Day())       // what is added to that of a former visit is claimed for its day
+        return bills.front().id;
+    TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills, visit);
     dialog.setWindowTitle(dialog.windowTitle() + "   " + NameAndNumber(FrameData()->LoadPerson(patient)));
     return dialog.ShowModal() == mrOk ? dialog.GetBillID() : noBill;
 }

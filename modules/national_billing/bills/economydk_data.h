@@ -24,7 +24,7 @@ public:
     void OpenInvoiceBatch(const std::vector<DkInvoice> &invoices, bool newBatch);
     std::optional<std::vector<DkInvoice>> TakeInvoiceBatch();   // once; none after a restart
     static constexpr int newBill = -1, noBill = -2;
-    int ChoosePatientBill(PatientID patient);                   // one that is to be completed
+    int ChoosePatientBill(PatientID patient, DateTime visit);   // one that is to be completed
     void RefreshDefaultAgreements();
 
     QWidget *CreateFrame(QWidget *parent, const TZVOpenModuleCommand &command, QObject *target) override;

@@ -549,8 +549,8 @@ private slots:
     {
         Desk desk;
         desk.Show(0, 0);
-        const auto handOver = [&](int patient) {
-            const auto *const frame = desk.Open<TZVFrame>(QString("miEconomyDk;mcOverView;-1:ModuleOrigin|116:PatientID|%1:AppStart|45461.375").arg(patient));
+        const auto handOver = [&](int patient, const char *visit = "45456.375") {         // 13 June
+            const auto *const frame = desk.Open<TZVFrame>(QString("miEconomyDk;mcOverView;-1:ModuleOrigin|116:PatientID|%1:AppStart|%2").arg(patient).arg(visit));
             return frame ? frame->GetCommandParams() : QString();
         };
         desk.clinic.Run("UPDATE Patient SET MasterPatientID = 4711 WHERE PatientID = 515");        // they are one person
@@ -566,6 +566,10 @@ private slots:
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QCOMPARE(handOver(per), "vsEdit:5:Module|MyWorkBill:Patient|4711");
         QCOMPARE(handOver(maria), "vsNew:-1:Module|MyWorkBill:Patient|515");
+        desk.clinic.Run("UPDATE EDkBill SET Closed = '2024-06-13' WHERE EDkBillID = 4");
+        QCOMPARE(handOver(per), "vsEdit:5:Module|MyWorkBill:Patient|4711");
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QCOMPARE(handOver(per, "45457.375"), "vsNew:-1:Module|MyWorkBill:Patient|4711");
     }
 
     void theDefaultAgreementIsOneEverywhere()
