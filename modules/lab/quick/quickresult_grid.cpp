@@ -167,10 +167,7 @@ void QuickResultGrid::TakeAnalysisCell(TZVTreeListRow *row, int column)
     case colUnit: one.unit = text; break;
     case colRange: one.range = text; break;
     case colComment: one.analysisComment = text; break;
-    case colPathological:
-        one.pathological = text == PathologicalMarks()[2] ? std::nullopt : std::optional(!text.isEmpty());
-        one.unitTaken = true;
-        break;
+    case colPathological: one.pathological = text == PathologicalMarks()[2] ? std::nullopt : std::optional(!text.isEmpty()); break;
     default:
         // A unit that the catalogue gave to the analysis picked before does not pass to this one; a typed one stays.
         const TAnaCataRec *const before = catalog_.Find(one.analysis), *const offered = catalog_.Find(text);

@@ -114,7 +114,7 @@ private slots:
         auto &edit = *desk.Open<TfrmQuickResultEdit>(newResult);
         const DataRowID before = Newest(desk);
         Answers answers;
-        QVERIFY(Enter(Grid(edit), 1, colValue, "131") && Type(edit, "memComment", "Per telefon"));
+        QVERIFY(Enter(Grid(edit), 1, colValue, "131") && Enter(Grid(edit), 1, colPathological, "Yes") && Type(edit, "memComment", "Per telefon"));
         AnswerDialog([](QWidget &groups) { Trigger(groups, "btnOK"); });
         QVERIFY(Trigger(edit, "btnGroups") && Trigger(edit, "btnAddSample") && Trigger(edit, "btnSign"));
         QCOMPARE(answers.texts, QStringList{"Analysis required"});
