@@ -59,7 +59,7 @@ TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
     });
     on(chkDuration, &QCheckBox::toggled, this, [this](bool hasDuration) {
         edtDuration->setEnabled(hasDuration);
-        edtDuration->setValue(usualMinutes);
+        edtDuration->setValue(edtDuration->value());        // shows it again: the tick may only have been tried
         if (!hasDuration)
             edtDuration->clear();
         DataChanged();

@@ -128,6 +128,7 @@ private slots:
         QVERIFY(Type(*editor, "memCause", "Ont") && !Trigger(*editor, "btnSave") && editor->HasUnsavedChanges());
         AddPatient(editor, per);
         QVERIFY(Type(*editor, "edtDuration", "135") && Type(*editor, "drDateBookBefore", Day(14)));
+        QVERIFY(Trigger(*editor, "chkDuration") && Trigger(*editor, "chkDuration"));          // by mistake
         Answers answers;
         QVERIFY(Trigger(*editor, "btnSave"));
         QCOMPARE(answers.texts, QStringList{"Book before has to be larger then call/reserve from."});
