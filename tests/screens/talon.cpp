@@ -14,6 +14,6 @@ const Screen edit("talon-edit", [] {
 }, {1024, 620});
 const Screen mini("talon-mini", talon(517, "miTalon;mcMini;", {}), {400, 100});
 const Screen settings("talon-settings", [] { return new TZVTalonSettingsFrame(nullptr); }, {600, 400});
-const Screen popup("talon-dialog", [] { return new TFormTalonPopup(nullptr, {{.start = DateTime(QDate(2024, 5, 6)), .diagnoseCode = "I10"}}, 0); });
+const Screen popup("talon-dialog", [] { return new TFormTalonPopup(nullptr, {{.start = DateTime(QDate(2024, 6, 6)), .diagnoseCode = "I10"}}, 0); });
 const Screen manipulations("talon-manipulations", [] { return new TFormSelectManipulations(nullptr); });
 }

@@ -19,6 +19,7 @@ struct ListedTalon : PatientOfRow {
 
     bool IsOpen() const { return end.IsEmpty(); }
     bool IsReported() const { return status == "R"; }
+    bool IsOverdue() const { return start < Today().AddDays(-longestTalonDays); }
     static constexpr auto CommonFields() { return PatientFields(); }
     static constexpr auto Fields()
     {

@@ -41,7 +41,7 @@ TFormTalonPopup::TFormTalonPopup(QWidget *owner, std::vector<ListedTalon> talons
     if (!PositionRestored())
         resize(460, 420);
     contactType_->Choose(contactType);
-    std::erase_if(talons, [](const ListedTalon &talon) { return !talon.IsOpen(); });
+    std::erase_if(talons, [](const ListedTalon &talon) { return !talon.IsOpen() || talon.IsOverdue(); });     // that one ended before this visit
     const bool hasOpen = !talons.empty();
     rows_.Load(std::move(talons));
     list_->SelectFirstRow();

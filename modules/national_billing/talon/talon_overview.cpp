@@ -118,7 +118,7 @@ static QString HeadingOf(const ListedTalon &talon)
 {
     if (!talon.IsOpen())
         return TalonList::tr("Closed");
-    return talon.start < Today().AddDays(-longestTalonDays) ? TalonList::tr("Passed 30 days") : TalonList::tr("Open");
+    return talon.IsOverdue() ? TalonList::tr("Passed 30 days") : TalonList::tr("Open");
 }
 
 std::vector<ListedTalon> TfrmTalonOverViewUser::Load()

@@ -229,6 +229,8 @@ private slots:
         auto settings = TZVTalonSettings::Load();
         settings.autoPopup = true;
         settings.Save();
+        desk.clinic.Run("UPDATE Talon SET StartDate = '2024-05-16' WHERE TalonID = ?", {Sample(2)});
+        desk.clinic.Run("UPDATE Talon SET StartDate = '2024-05-15', EndDate = NULL WHERE TalonID = ?", {Sample(3)});        // is overdue
         desk.Show(janis);
         auto *const list = desk.Open<TfrmTalonOverView>(overview);
         Select(*list, "2024-06-10");
@@ -247,7 +249,7 @@ private slots:
             Trigger(dialog, "btnContinue");
         });
         desk.WriteDiagnosis("R51");
-        QCOMPARE(offered, "Talon   Ozols, Jānis  R000517 1 2024-05-06 AB");
+        QCOMPARE(offered, "Talon   Ozols, Jānis  R000517 1 2024-05-16 AB");
         QVERIFY(Trigger(*desk.Editor(), "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT VisitAll * 10 + VisitPatientAll FROM Talon WHERE TalonID = ?", {Sample(2)}).toInt(), 11);
     }
@@ -257,6 +259,7 @@ private slots:
         TalonDesk desk;
         desk.GiveAttributes();
         desk.clinic.Run("UPDATE Talon SET OwnedBy = 100014 WHERE TalonID = ?", {Sample(1)});
+        desk.clinic.Run("UPDATE Talon SET StartDate = '2024-05-16' WHERE TalonID = ?", {Sample(2)});
         auto settings = TZVTalonSettings::Load();
         settings.autoPopup = true;
         settings.Save();
@@ -264,7 +267,7 @@ private slots:
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnContinue"); });
         desk.WriteDiagnosis("R51");
         QVERIFY(desk.Editor());
-        QCOMPARE(Shown(*desk.Editor(), "DateTalonStart"), "2024-05-06");
+        QCOMPARE(Shown(*desk.Editor(), "DateTalonStart"), "2024-05-16");
     }
 
     void twoWhoContinueItOnOneDayCountOneVisit()
