@@ -301,9 +301,13 @@ void TfrmDocumentEdit::ChangeAddress(AddressID address, int person)
     for (const Node &node : nodes_)
         if (node.frame->Active && !node.frame->CanChangeAddress(address))
             return;
+    Recordset former = rows_.address.Clone(), typedPerson = rows_.person.Clone();
+    Header()->WriteAddress(former, typedPerson);
+    if (!former.IsEmpty())              // he is to be found there, not at the new one
+        DeleteAllRecords(typedPerson);
     address_ = address;
     person_ = person;
-    LoadRecipient(Recordset(QList<FieldDef>()));
+    LoadRecipient(typedPerson);
     FillDocumentInfo();
     ContentChanged();
 }

@@ -393,13 +393,15 @@ private slots:
     {
         Desk desk;
         TfrmDocumentEdit &editor = desk.New("TemplateId|1");
-        editor.SetAddressID(desk.Address("City Clinic"));
         editor.findChild<TZVTreeList *>("cxTAddr")->GetRow(0)->GetCell(1)->SetText("Lisa Ek");
+        editor.SetAddressID(desk.Address("City Clinic"));               // where she works is looked up then
         for (int i = 0; i < 2; ++i)
             QVERIFY(Trigger(editor, "cbSend"));
         const Answers answers;                      // it has not been sent
         QVERIFY(Write(editor, "Bästa kollega") && editor.Save());
         QCOMPARE(Stored(editor.dataRowID).person.Text("Name"), "Lisa Ek");
+        editor.SetAddressID(desk.Address("BVC Söder"));
+        QCOMPARE(editor.findChild<TZVTreeList *>("cxTAddr")->GetRow(0)->GetText(1), "");
     }
 
     // In the casebook of another patient it brought the receiver and the remarks of this one, and could never be saved.
