@@ -41,8 +41,6 @@ void FillPeriodUnitCombo(QComboBox *combo, int count)
     const int chosen = std::max(combo->currentIndex(), 0);
     const QSignalBlocker quiet(combo);
     combo->clear();
-    if (count <= 0)
-        return;
     for (const int unit : {perDay, perWeek, perMonth})
         combo->addItem(PeriodUnitText(PeriodUnitLetter(unit), count), unit);
     combo->setCurrentIndex(chosen);
@@ -50,7 +48,6 @@ void FillPeriodUnitCombo(QComboBox *combo, int count)
 
 void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval)
 {
-    // A unit that is gone takes its limit along, or 30 days typed after months would become 3.
     const int chosen = unit->currentData().toInt();
     ui::SetMaximum(interval, chosen == perMonth ? 12 : chosen == perWeek ? 52 : 366);
 }

@@ -22,7 +22,7 @@ enum PeriodUnit { perNone = 0, perDay, perWeek, perMonth };
 PeriodUnit PeriodUnitOf(const QString &letter);             // "D", "W", "M"
 QString PeriodUnitLetter(int unit);                         // empty for none
 QString PeriodUnitText(const QString &letter, int count);   // "day", "weeks"; empty for another letter
-void FillPeriodUnitCombo(QComboBox *combo, int count);      // empty without an interval; keeps the choice
+void FillPeriodUnitCombo(QComboBox *combo, int count);      // keeps the choice, also while the interval passes 0
 void SetPeriodMaxValue(const QComboBox *unit, QSpinBox *interval);
 bool CheckDispenseWithinYear(int dispensings, int interval, int unit, QDate first);
 QString DispensesText(int dispensings, int interval, const QString &letter);        // "3, interval: 2 weeks"

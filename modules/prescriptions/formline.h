@@ -113,7 +113,7 @@ protected:
     virtual void HideEntryFields() { HidePeriod(); }    // of which a form knows nothing
     virtual void EnableDispensing(bool on);
     int Dispensings() const;                            // 0 while the field holds something that is none
-    int IntervalUnit() const { return cmbInterval->currentData().toInt(); }
+    int IntervalUnit() const { return SpinEditRepeatInter->value() > 0 ? cmbInterval->currentData().toInt() : 0; }
 
     // What a country says in its own way
     virtual void WriteUse(Recordset &row) const = 0;                    // the dosage, on entry and form

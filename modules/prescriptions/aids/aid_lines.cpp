@@ -79,7 +79,7 @@ void TZVAid::FollowInterval(QComboBox *unit)
     };
     const auto takeUnit = [=, this] {
         SetPeriodMaxValue(unit, interval);
-        article.intervalPeriod = PeriodUnitLetter(unit->currentData().toInt());
+        article.intervalPeriod = PeriodUnitLetter(interval->value() > 0 ? unit->currentData().toInt() : 0);
         emit Modified();
     };
     FillPeriodUnitCombo(unit, article.interval);

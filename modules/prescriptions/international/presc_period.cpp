@@ -14,7 +14,7 @@ TreatmentPeriod::TreatmentPeriod(QWidget *form)
     cmbPeriod->setEnabled(false);
     on(CalendarFrom, &QLineEdit::textChanged, this, [this](const QString &text) {
         SpinEditPeriod->setEnabled(!text.trimmed().isEmpty());
-        cmbPeriod->setEnabled(SpinEditPeriod->isEnabled() && cmbPeriod->count());
+        cmbPeriod->setEnabled(SpinEditPeriod->isEnabled() && SpinEditPeriod->value() > 0);
         emit Changed();
     });
     const auto lengthChanged = [this] {
@@ -34,8 +34,6 @@ void TreatmentPeriod::FillPeriodUnits()
     const QSignalBlocker quiet(cmbPeriod);
     cmbPeriod->clear();
     cmbPeriod->setEnabled(count > 0);
-    if (count <= 0)
-        return;
     cmbPeriod->addItem(count > 1 ? tr("Days") : tr("Day"), perDay);
     cmbPeriod->addItem(count > 1 ? tr("Weeks") : tr("Week"), perWeek);
     cmbPeriod->addItem(count > 1 ? tr("Months") : tr("Month"), perMonth);

@@ -58,8 +58,10 @@ private slots:
         QWidget &form = *desk.Open<TfrmPrescriptionEdit>(newPrescription);
         QVERIFY(Prescribe(form, "dol", 1) && Type(form, "edtDosage", "1x3") && Trigger(form, "cbNecessary"));
         QVERIFY(Type(form, "SpinEditRepeat", "2") && Type(form, "SpinEditRepeatInter", "2") && Type(form, "cmbInterval", "months"));
-        QVERIFY(Type(form, "SpinEditRepeatInter", "0") && Type(form, "SpinEditRepeatInter", "30"));
-        QCOMPARE(form.findChild<QSpinBox *>("SpinEditRepeatInter")->value(), 30);       // days again, without the limit of months
+        QVERIFY(Type(form, "SpinEditRepeatInter", "0") && Type(form, "SpinEditRepeatInter", "1"));
+        QCOMPARE(form.findChild<QComboBox *>("cmbInterval")->currentText(), "month");        // of a day the patient could fetch all at once
+        QVERIFY(Type(form, "cmbInterval", "day") && Type(form, "SpinEditRepeatInter", "30"));
+        QCOMPARE(form.findChild<QSpinBox *>("SpinEditRepeatInter")->value(), 30);       // without the limit of months
         QVERIFY(Type(form, "SpinEditRepeatInter", "2") && Type(form, "cmbInterval", "weeks"));
         QCOMPARE(KeepLineAsTemplate(form), "");
         QVERIFY(Trigger(form, "btnDelete"));

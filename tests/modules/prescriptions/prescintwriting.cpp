@@ -343,6 +343,8 @@ private slots:
             from->SetDate(EmptyDate);
             emit from->editingFinished();               // left for its calendar
             from->SetDate(DateTime(QDate(2024, 3, 1)));
+            for (const int passed : {0, count})
+                Number(*frame, "SpinEditPeriod").setValue(passed);
             QVERIFY(Type(*frame, "memComment", command) && Trigger(*frame, "btnSave"));
         }
         QTEST(Stored(1254).endDate, "end");
