@@ -172,8 +172,8 @@ void TfrmEconomyDkEditArticle::ApplyKind()
     const bool hadNoBase = edtReimbursementBase->text().isEmpty();
     for (QLineEdit *const field : {edtReimbursementBase, edtReimbursementFactor}) {
         field->setEnabled(isReimbursed);
-        if (isNew && (!isReimbursed || hadNoBase))
-            ShowAmount(field, isReimbursed ? std::optional(Amount()) : std::nullopt);
+        if (isNew && isReimbursed && hadNoBase)
+            ShowAmount(field, Amount());
     }
 }
 
@@ -300,7 +300,8 @@ void TfrmEconomyDkEditArticle::WriteRows(Recordsets &copies)
     }
     article.group = SelectedCode(cbxArticleGroup);
     article.mainArticle = BoolToJN(chkMainArticle->isChecked());
-    article.reimbursementBase = AmountIn(edtReimbursementBase);
+    // What was typed stays in the field while the number is being corrected.
+    article.reimbursementBase = IsNew() && GetKind() != akReimbursed ? std::nullopt : AmountIn(edtReimbursementBase);
     article.reimbursementFactor = article.reimbursementBase ? AmountIn(edtReimbursementFactor).value_or(Amount()).ToDouble() : 0;
     article.patientFee = AmountIn(edtPatientFee);
     article.taxPercentage = article.patientFee ? AmountIn(edtTaxPercentage).value_or(Amount()).ToDouble() : 0;

@@ -56,6 +56,8 @@ private slots:
         const QPointer<QWidget> edit = desk.active->GetActiveFrame();
         QVERIFY(Type(*edit, "edtArticleNr", "4500"));
         QCOMPARE(Live(*edit), "+++++++");
+        QVERIFY(Type(*edit, "edtReimbursementBase", "200") && Type(*edit, "edtArticleNr", "450") && Type(*edit, "edtArticleNr", "4501"));
+        QCOMPARE(ReadAmount(edit->findChild<QLineEdit *>("edtReimbursementBase")->text()), Amount(200));      // else each bill would claim nothing
         QVERIFY(Type(*edit, "cbxInconvenienceCode", "010 Aften og weekend"));
         QCOMPARE(Live(*edit), "+++++-+");
         QVERIFY(Type(*edit, "edtArticleNr", "50000"));
