@@ -189,7 +189,7 @@ ui::Item CertificateForm::MakeLevel(int index, const QString &caption)
     const QString percent = QString::number(sickLeavePercents[index]);
     Level &level = levels_[index] = {MakeBox(qPrintable("chkMedBed" + percent), caption), MakeDate("ddCalFrom" + percent), MakeDate("ddCalTom" + percent)};
     on(level.box, &QCheckBox::toggled, this, [this, &level](bool ticked) {
-        if (ticked && !busy_)
+        if (ticked && !busy_ && ChangedPeriod(level, level.to))         // its days from before may be those of another level by now
             level.from->setFocus();
     });
     for (TZVDropDownMonthCalendar *const field : {level.from, level.to}) {
@@ -253,11 +253,11 @@ Certificate CertificateForm::Get() const
                   .workCapacity = FieldText(memWorkCapacity), .prognosis = prognosis_->checkedId(), .travel = travel_->checkedId(),
                   .contact = contact_->checkedId(), .other = FieldText(memOtherInfo)};
     for (int i = 0; const auto &[box, date] : sources_)
-        c.sources[i++] = day(date);
+        c.sources[i++] = box->isChecked() ? day(date) : QString();
     for (int i = 0; const auto &[box, edit] : measures_)
         c.measures[i++] = {box->isChecked(), edit ? edit->text() : QString()};
     for (int i = 0; const Level &level : levels_)
-        c.periods[i++] = {day(level.from), day(level.to)};
+        c.periods[i++] = level.box->isChecked() ? Certificate::Period{day(level.from), day(level.to)} : Certificate::Period();
     return c;
 }
 
@@ -271,21 +271,15 @@ void CertificateForm::FocusFirst()
     Focus(memDiagnos);
 }
 
-// A text stays when its box is unticked, a date does not.
+// What stands behind a box waits in grey while that is unticked: it can be a slip.
 void CertificateForm::EnableFields()
 {
     const QScopedValueRollback busy(busy_, true);
-    const auto follow = [](const QCheckBox *box, TZVDropDownMonthCalendar *date) {
-        if (!box->isChecked())
-            date->Clear();
-        date->setEnabled(box->isChecked());
-    };
     for (const auto &[box, date] : sources_)
-        follow(box, date);
-    for (const Level &level : levels_) {
-        follow(level.box, level.from);
-        follow(level.box, level.to);
-    }
+        date->setEnabled(box->isChecked());
+    for (const Level &level : levels_)
+        for (QWidget *const date : {level.from, level.to})
+            date->setEnabled(level.box->isChecked());
     for (const auto &[box, edit] : measures_)
         if (edit)
             edit->setEnabled(box->isChecked());
@@ -365,7 +359,8 @@ bool CertificateForm::ChangedPeriod(const Level &level, TZVDropDownMonthCalendar
         return refuse(tr("T.o.m-datum måste vara större än Fr.o.m-datum"));
     for (const Level &other : levels_) {
         const DateTime begins = DateOrEmpty(other.from), ends = DateOrEmpty(other.to);
-        if (&other != &level && !begins.IsEmpty() && !ends.IsEmpty() && (isWhole ? from <= ends && begins <= to : begins <= day && day <= ends))
+        const bool isTaken = &other != &level && other.box->isChecked() && !begins.IsEmpty() && !ends.IsEmpty();
+        if (isTaken && (isWhole ? from <= ends && begins <= to : begins <= day && day <= ends))
             return refuse(tr("Felaktigt datum. Perioder överlappar varandra."));
     }
     return true;
@@ -393,7 +388,7 @@ bool CertificateForm::ValidateCertificate(const CertificateFlags &mandatory, boo
     // "Save" does not take the focus: a day that stands as it was typed ("240301", "+14") has not met the rules yet.
     for (const Level &level : levels_)
         for (TZVDropDownMonthCalendar *const field : {level.from, level.to})
-            if (field->text() != DateToDisplayString(false, DateOrEmpty(field)) && !ChangedPeriod(level, field))
+            if (level.box->isChecked() && field->text() != DateToDisplayString(false, DateOrEmpty(field)) && !ChangedPeriod(level, field))
                 return false;
     const Certificate c = Get();
     const auto ticked = std::ranges::count_if(levels_, [](const Level &level) { return level.box->isChecked(); });

@@ -167,6 +167,14 @@ private slots:
             QCOMPARE(answers.texts.join('|'), refusal);
             QCOMPARE(editor.findChild<QLineEdit *>(field)->text(), refusal.isEmpty() ? day : QString());
         }
+        // A level that is unticked keeps its days for the case of a slip. They are in nobody's way until it is ticked again.
+        QVERIFY(Trigger(editor, "chkMedBed25"));
+        Answers answers;
+        QVERIFY(Trigger(editor, "chkMedBed25"));
+        QCOMPARE(editor.findChild<QLineEdit *>("ddCalTom25")->text(), "2007-01-10");
+        QVERIFY(Trigger(editor, "chkMedBed25") && Type(editor, "ddCalFrom75", "2007-01-05") && Type(editor, "ddCalTom75", "2007-01-06"));
+        QVERIFY(answers.texts.isEmpty() && Trigger(editor, "chkMedBed25"));
+        QCOMPARE(answers.texts, QStringList{overlap});
     }
 
     void aDayThatIsStillBeingTypedMeetsTheRulesToo()
