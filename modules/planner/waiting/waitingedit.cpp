@@ -48,14 +48,14 @@ TfrmPlanerWaitEdit::TfrmPlanerWaitEdit(QWidget *parent)
     on(chkCalled, &QCheckBox::toggled, this, [this](bool called) {
         auto *const date = bind.FieldOf<TZVDropDownMonthCalendar>(&P::called);
         date->setEnabled(called);
-        if (IsIdle())
-            date->SetDate(called ? Today() : EmptyDate);
+        if (IsIdle() && called && date->IsDateEmpty())
+            date->SetDate(Today());
         DataChanged();
     });
     // The call led to the appointment that he no longer has. The list hides whoever was called.
     on(bind.FieldOf<QCheckBox>(&P::booked), &QCheckBox::toggled, this, [this](bool booked) {
         if (IsIdle() && !booked)
-            chkCalled->setChecked(false);
+            SetCalled(EmptyDate);
     });
     on(chkDuration, &QCheckBox::toggled, this, [this](bool hasDuration) {
         edtDuration->setEnabled(hasDuration);
@@ -120,7 +120,7 @@ void TfrmPlanerWaitEdit::ConnectPatients()
 {
     on(frmPatientCards1, &TfrmPatientCards::OnPatientShown, this, &TfrmPlanerWaitEdit::PatientShown);
     on(frmPatientCards1, &TfrmPatientCards::OnPatientAdded, this, [this] {
-        chkCalled->setChecked(false);           // only the others were
+        SetCalled(EmptyDate);           // only the others were
         DataChanged();
     });
     on(frmPatientCards1, &TfrmPatientCards::OnPatientRemoved, this, [this] {
@@ -216,11 +216,15 @@ void TfrmPlanerWaitEdit::ListChosen()
         // Nobody has called him for the list to which he is moved, and it hides whoever was called.
         const Busy busy(this);
         const Recordset place = rows[placeRow];
-        const DateTime called = cmbWaitList->currentData().toInt() == place.Int("TmWaitListID") ? place.Date("Called") : EmptyDate;
-        chkCalled->setChecked(!called.IsEmpty());
-        bind.FieldOf<TZVDropDownMonthCalendar>(&P::called)->SetDate(called);
+        SetCalled(cmbWaitList->currentData().toInt() == place.Int("TmWaitListID") ? place.Date("Called") : EmptyDate);
     }
     DataChanged();
+}
+
+void TfrmPlanerWaitEdit::SetCalled(DateTime day)
+{
+    chkCalled->setChecked(!day.IsEmpty());
+    bind.FieldOf<TZVDropDownMonthCalendar>(&P::called)->SetDate(day);
 }
 
 void TfrmPlanerWaitEdit::ApplyWaitListChange()
@@ -316,6 +320,8 @@ void TfrmPlanerWaitEdit::WriteRows(Recordsets &copies)
     place.Set("TmWaitListID", cmbWaitList->currentData());
     SetFieldAsVariant(place, "CategoryID", cmbCategory->currentData(), cmbCategory->currentData().toInt() <= 0);
     SetFieldAsVariant(place, "Duration", edtDuration->value(), !chkDuration->isChecked());
+    if (!chkCalled->isChecked())
+        place.Clear("Called");      // the grey date stands there only in case that the tick comes back
     const TZVPerson first = FrameData()->LoadPerson(frmPatientCards1->GetPatientID(0));
     place.Set("Description", ' ' + (frmPatientCards1->HasSeveralPatients() ? tr("Multiple patients") : first.GetCodeNumberText() + ' ' + first.name));
 

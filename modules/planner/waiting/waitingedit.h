@@ -51,6 +51,7 @@ private:
     void AddPatient(PatientID patient);
     void PatientShown(PatientID patient);
     void ListChosen();
+    void SetCalled(DateTime day);
     void ApplyWaitListChange();
 
     TfrmPatientCards *const frmPatientCards1;

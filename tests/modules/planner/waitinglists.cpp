@@ -172,6 +172,26 @@ private slots:
         QVERIFY(!called->isChecked());
     }
 
+    void aTickThatWasOnlyTriedChangesNothing()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE TmWItem SET Duration = 60, Called = WaitedSince WHERE TmWItemID = ?", {karlsPlace});
+        auto *const editor = desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|" + karlsPlace);
+        const auto clickBoth = [&] {
+            for (const char *const tick : {"chkCalled", "chkDuration"})
+                editor->findChild<QCheckBox *>(tick)->click();
+        };
+        clickBoth();
+        clickBoth();
+        QVERIFY(editor->Save());
+        Recordset stored = GetWaitingItem(karlsPlace).items;
+        QVERIFY(stored.Int("Duration") == 60 && stored.Date("Called") == stored.Date("WaitedSince"));
+        clickBoth();
+        QVERIFY(editor->Save());
+        stored = GetWaitingItem(karlsPlace).items;
+        QVERIFY(stored.IsNull("Duration") && stored.IsNull("Called"));
+    }
+
     void anEditorKeepsToItsOwnPlace()
     {
         Desk desk;
