@@ -232,7 +232,8 @@ void TAttrib_Patient::ChooseDoctor()
     ShowDoctor();
 }
 
-// A whole number tells birth date and sex, where the user has not.
+// A whole number tells birth date and sex, where the user has not. Those of a new patient may be ticked after a mistyped number: whoever knows
+// better than the number ticks the sex after it.
 void TAttrib_Patient::NumberTyped()
 {
     SetFault(edtCodeNumber, false);
@@ -240,7 +241,7 @@ void TAttrib_Patient::NumberTyped()
     const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
     if (edtBirthDate->IsBlank())
         edtBirthDate->SetDate(found.BirthDate);
-    if (!chkMale->isChecked() && !chkFemale->isChecked()) {
+    if (!found.Sex.isEmpty() && (!GetPatientID() || (!chkMale->isChecked() && !chkFemale->isChecked()))) {
         chkMale->setChecked(found.Sex == "M");
         chkFemale->setChecked(found.Sex == "F");
     }
@@ -274,8 +275,6 @@ bool TAttrib_Patient::ReadCodeNumber()
     const auto found = Module().CodeNumbers.Check(edtCodeNumber->text().trimmed());
     data_.codeNumberType = found.CodeNumberType;
     data_.codeNumber = found.HasCodeNumber() ? found.CodeNumber : noCodeNumber;
-    if (!GetPatientID() && !found.Sex.isEmpty())
-        data_.sex = found.Sex;
     if (found.BirthDate.IsEmpty() || found.BirthDate == data_.birthDate)
         return true;
     const TModalResult answer = !GetPatientID() || data_.birthDate.IsEmpty() ? mrYes

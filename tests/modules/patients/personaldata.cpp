@@ -80,14 +80,18 @@ private slots:
         dialog.show();
         QApplication::processEvents();
         QCOMPARE(TextOf(On<TAttrib_Patient>(dialog), "edtCodeNumber"), "");
-        QVERIFY(Type(dialog, "edtBirthDate", "1951-06-30") && Type(On<TAttrib_Patient>(dialog), "edtCodeNumber", "19510701T055"));
+        QVERIFY(Type(dialog, "edtBirthDate", "1951-06-30") && Type(On<TAttrib_Patient>(dialog), "edtCodeNumber", "19510701T044"));
+        QVERIFY(dialog.findChild<QCheckBox *>("chkFemale")->isChecked());
+        QVERIFY(Type(On<TAttrib_Patient>(dialog), "edtCodeNumber", "19510701T055") && dialog.findChild<QCheckBox *>("chkMale")->isChecked());
+        QVERIFY(Trigger(dialog, "chkFemale"));          // some numbers tell another sex than the patient has
         QVERIFY(ShowTab(dialog, "Other addresses") && Type(dialog, "cmbAddressType", "Temporary"));
         QTest::keyClick(dialog.findChild<QWidget *>("cmbAddressType"), Qt::Key_Return);         // adds an address and registers nobody
         QVERIFY(dialog.isVisible() && Type(On<TAttrib_OtherAddresses>(dialog), "edtAddress1", "Båten 2"));
         Answers answers;
         QTest::keyClick(On<TAttrib_OtherAddresses>(dialog).findChild<QWidget *>("edtAddress1"), Qt::Key_Return);
         QCOMPARE(answers.texts, QStringList());
-        QCOMPARE(LoadPatientRecord(dialog.GetPatientID()).Text("BirthDate"), "1951-07-01");
+        const Recordset stored = LoadPatientRecord(dialog.GetPatientID());
+        QCOMPARE(stored.Text("BirthDate") + stored.Text("Sex"), "1951-07-01F");
         QVERIFY(AddressesOf(dialog.GetPatientID().value).contains("Båten 2"));
     }
 
