@@ -278,10 +278,12 @@ void TZVEconomyDkData::TakeOverFromPlanner(const TZVParamList &params)
 
 int TZVEconomyDkData::ChoosePatientBill(PatientID patient, DateTime visit)
 {
-    const std::vector<DkBill> bills = FromRows<DkBill>(TEconomyDk::GetBillList(0, patient, sinceEver, FarAhead(), bsToBeCompleted));
+    const auto ofVisit = [&](const DkBill &bill) { return bill.billDate.Day() == visit.Day(); };
+    std::vector<DkBill> bills = FromRows<DkBill>(TEconomyDk::GetBillList(0, patient, sinceEver, FarAhead(), bsAny));
+    std::erase_if(bills, [&](const DkBill &bill) { return !bill.toBeCompleted && !ofVisit(bill); });        // a visit is not billed again unasked
     if (bills.empty())
         return newBill;
-    if (bills.size() == 1 && bills.front().billDate.Day() == visit.Day())       // what is added to that of a former visit is claimed for its day
+    if (bills.size() == 1 && bills.front().toBeCompleted && ofVisit(bills.front()))     // what is added to that of a former visit is claimed for its day
         return bills.front().id;
     TfrmEconomyDk_Choose_Bill dialog(QApplication::activeWindow(), bills, visit);
     dialog.setWindowTitle(dialog.windowTitle() + "   " + NameAndNumber(FrameData()->LoadPerson(patient)));

@@ -570,6 +570,11 @@ private slots:
         QCOMPARE(handOver(per), "vsEdit:5:Module|MyWorkBill:Patient|4711");
         AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
         QCOMPARE(handOver(per, "45457.375"), "vsNew:-1:Module|MyWorkBill:Patient|4711");
+
+        desk.clinic.Run("UPDATE EDkBill SET Closed = '2024-06-13' WHERE EDkBillID = 5");           // as when the agreement completes them at once
+        AnswerDialog([](QWidget &dialog) { Trigger(dialog, "btnOK"); });
+        QCOMPARE(handOver(per), "vsEdit:5:Module|MyWorkBill:Patient|4711");
+        QCOMPARE(handOver(per, "45457.375"), "vsNew:-1:Module|MyWorkBill:Patient|4711");
     }
 
     void theDefaultAgreementIsOneEverywhere()
