@@ -228,7 +228,7 @@ void TAttrib_Patient::ChooseDoctor()
     const bool chosen = result == QDialog::Accepted;
     data_.doctor = chosen ? dialog.GetUserID() : UserID();
     data_.doctorUnit = chosen ? dialog.GetUnitID() : UnitID();
-    data_.doctorSince = chosen ? Today() : EmptyDate;
+    data_.doctorSince = !chosen ? EmptyDate : data_.doctor == stored_.doctor && data_.doctorUnit == stored_.doctorUnit ? stored_.doctorSince : Today();
     ShowDoctor();
 }
 

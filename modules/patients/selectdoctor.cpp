@@ -19,7 +19,7 @@ TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
         ComboBoxUnit->addItem(units_.Text("Name"), units_.Int("UnitID"));
     ComboBoxUnit->setCurrentIndex(unit ? ComboBoxUnit->findData(unit.value) : -1);
     ShowUnit(user);
-    on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, [this] { ShowUnit({}); });
+    on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, [this, user] { ShowUnit(user); });      // he is back when the arrow keys only passed another unit
     on(ComboBoxUser, &QComboBox::currentIndexChanged, this,
        [this] { LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString()); });
     on(btnDelete, &QPushButton::clicked, this, [this] { done(Deleted); });

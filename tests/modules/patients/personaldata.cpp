@@ -441,6 +441,25 @@ private slots:
         const Recordset stored = LoadPatientRecord(PatientID(519));
         QCOMPARE(stored.Text("FDUserID") + ' ' + stored.Text("FDUnitID") + ' ' + stored.Text("FDChanged"), "12 3 2024-06-15");
     }
+
+    void aPassedUnitTakesNoFamilyDoctorAway()
+    {
+        CaseBooks desk;
+        desk.clinic.Run("UPDATE Patient SET FDChanged = '2020-02-03' WHERE PatientID = 516");
+        desk.Show(516);
+        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+        AnswerDialog([](QWidget &dialog) {
+            auto *const unit = dialog.findChild<QComboBox *>("ComboBoxUnit");
+            const QString before = unit->currentText();
+            QTest::keyClick(unit, Qt::Key_Down);
+            QVERIFY(unit->currentText() != before);
+            QTest::keyClick(unit, Qt::Key_Up);
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
+        QVERIFY(Trigger(*edit, "btnDoctor") && Trigger(*edit, "btnSave"));
+        const Recordset stored = LoadPatientRecord(PatientID(516));
+        QCOMPARE(stored.Text("FDUserID") + ' ' + stored.Text("FDUnitID") + ' ' + stored.Text("FDChanged"), "12 3 2020-02-03");
+    }
 };
 
 TEST_CLASS(TestPersonalData)
