@@ -316,8 +316,11 @@ void TfrmCaseEdit::ShowDiagnosisPicker()
 
 void TfrmCaseEdit::TakePicked()
 {
-    if (const TPatDiaRec entry = cmbDiagnoses_->Items().value(cmbDiagnoses_->currentIndex()); entry.id)
-        ShowLinked(entry.id, entry.code, entry.name);
+    const QList<TPatDiaRec> offered = cmbDiagnoses_->Items();
+    if (const DataRowID picked = offered.value(cmbDiagnoses_->currentIndex()).id) {
+        const auto diagnosis = std::ranges::find(offered, picked, &TPatDiaRec::id);         // a complement is stored with it, and has no number of its own
+        ShowLinked(picked, diagnosis->code, diagnosis->name);
+    }
     cmbDiagnoses_->setCurrentIndex(0);
 }
 

@@ -105,7 +105,10 @@ private slots:
         auto *editor = desk.Open<TfrmCaseEdit>(newCommand);
         QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi") && Type(*editor, "edtName", "Tryck"));
         QVERIFY(Type(*editor, "cmbCaseTypes", "Ortopedi"));         // who looks at the types and leaves the same one keeps his name
-        QVERIFY(Trigger(*editor, "rdoHealthIssue") && Trigger(*editor, "rdoDiagnose") && Type(*editor, "cmbDiagnoses", "Hypertoni"));
+        QVERIFY(Trigger(*editor, "rdoHealthIssue") && Trigger(*editor, "rdoDiagnose"));
+        QVERIFY(Type(*editor, "cmbDiagnoses", "Behandling med blodförtunnande medel"));
+        QCOMPARE(TextOf(*editor, "edtText"), "Förmaksflimmer");                 // which that complements
+        QVERIFY(Type(*editor, "cmbDiagnoses", "Hypertoni"));
         QVERIFY(Trigger(*editor, "rdoEnded") && Type(*editor, "calTo", "+3") && Trigger(*editor, "btnSave"));
         QCOMPARE(desk.clinic.Value("SELECT DiagnoseDataRowID FROM CasePlan WHERE Name = 'Tryck'").toInt(), 2003);
 
