@@ -18,6 +18,8 @@ public:
     static void ResetSettings();                        // after each print, also one that failed
     static QString GetLastPrinterName();                // that the next dialog offers
     static void SetLastPrinterName(const QString &name);
+    // As long as the answer lives: prescriptions and receipts have printers of their own, and other printouts go on with theirs.
+    [[nodiscard]] static auto KeepLastPrinter() { return qScopeGuard([usual = GetLastPrinterName()] { SetLastPrinterName(usual); }); }
     static bool GetDesignRequested();                   // "Design" was pressed in the last dialog
     static bool GetCancelled();                         // a dialog was closed without OK
     static void ClearDesignRequest();

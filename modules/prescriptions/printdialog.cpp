@@ -73,8 +73,7 @@ bool PaperFormsDialog::PrintAll()
     QStringList fields;
     for (const FieldDef &field : lines.Fields())
         fields << field.name;
-    // Prescriptions have printers of their own; other printouts go on with theirs.
-    const auto restore = qScopeGuard([usual = TZVppPrintDialog::GetLastPrinterName()] { TZVppPrintDialog::SetLastPrinterName(usual); });
+    const auto usual = TZVppPrintDialog::KeepLastPrinter();
     QStringList onPaper;
     // What is out can be dispensed, and the record does not know of it.
     const auto tellBrokenOff = [&onPaper] {

@@ -59,7 +59,6 @@ private:
         TFormPaymentType::Mode mode = TFormPaymentType::Register;
         AddressID company;
         int relativeID = 0;
-        QString printerName;
     };
 
     // economy_overview.cpp

@@ -168,7 +168,7 @@ TModalResult TfrmeconomyOverView::AskPaymentType(TFormPaymentType &dialog, Terms
     const TModalResult answer = dialog.ShowModal();
     terms = TermsOf(dialog, session_);
     if (answer == mrOk && terms.mode == TFormPaymentType::Register)
-        terms.printerName = SelectPrinter(terms.type.type, dialog.CheckBoxShowPrinterSettings->isChecked());
+        SelectPrinter(terms.type.type, dialog.CheckBoxShowPrinterSettings->isChecked());
     return answer;
 }
 
@@ -189,7 +189,7 @@ bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &term
     const auto payment = TTrMain::CreatePayment(session, FrameData()->user.userDataID, terms.company, terms.relativeID, terms.type.ecPaymentTypeID,
                                                 terms.type.type, articleArray_.get(), GetParty(),
                                                 terms.mode == TFormPaymentType::Register ? terms.type.reportDefID : noPrintOut,
-                                                terms.printerName, terms.type.name);
+                                                terms.type.name);
     return payment->Save(payingPart) > 0;
 }
 

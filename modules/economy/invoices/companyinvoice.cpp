@@ -283,7 +283,7 @@ void TfrmEconomyCompanyInvoice::NewInvoice()
     const auto invoice = TTrMain::CreatePayment(session, FrameData()->user.userDataID, session.company.addressID, 0, type.ecPaymentTypeID,
                                                 type.type, &articles, GetParty(),
                                                 dialog.RegisterMode == TFormPaymentType::RegisterWithoutPrinting
-                                                ? noPrintOut : type.reportDefID, {}, type.name);
+                                                ? noPrintOut : type.reportDefID, type.name);
     int id = 0;
     TellIfOvertaken(tr("Company invoice"), [&] { id = invoice->Save(ppOther); });
     Refresh();

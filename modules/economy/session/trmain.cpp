@@ -5,7 +5,9 @@
 #include "core/facade/answerlost.h"
 #include "core/facade/economy/ecclient.h"
 #include "core/session/ask.h"
+#include "modules/economy/dialogs/smalldialogs.h"
 #include "modules/economy/session/ecprint.h"
+#include "reports/printdialog.h"
 
 namespace {
 constexpr char newInvoice[] = "N";
@@ -93,7 +95,10 @@ void TTrMainCustom::PrintWith(TZVReportManager &manager, bool direct) const
 {
     manager.unitID = unitID;
     // Without a printer the print dialog still has the screen and a file.
-    manager.SetDirectPrint((direct || reportDefID > 0) && !Printers().names().isEmpty());
+    const bool hasPrinter = !Printers().names().isEmpty();
+    manager.SetDirectPrint((direct || reportDefID > 0) && hasPrinter);
+    manager.SetPrinterName(hasPrinter ? SelectPrinter(ecPaymentType, false) : QString());
+    const auto usual = TZVppPrintDialog::KeepLastPrinter();
     if (reportDefID < 1)
         manager.Execute();
     else
@@ -112,7 +117,7 @@ void TTrMainCustom::AfterStoring(bool print)
 
 std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, UserDataID createdBy, AddressID address, int relativeID,
                                                 int ecPaymentTypeID, int ecPaymentType, TArticleArray *articles, TZVParty *party,
-                                                int reportDefID, const QString &printerName, const QString &paymentName)
+                                                int reportDefID, const QString &paymentName)
 {
     auto payment = std::make_unique<TTrMain>();
     TTrMain &p = *payment;
@@ -126,7 +131,6 @@ std::unique_ptr<TTrMain> TTrMain::CreatePayment(const TThisEcSession &session, U
     if (articles)
         p.articles = articles;
     p.reportDefID = reportDefID;
-    p.printerName = printerName;
     p.paymentName = paymentName;
     p.home = session.payment.home;
     p.relativeName = session.payment.relative.name;
@@ -357,6 +361,5 @@ void TTrMain::Print()
     manager.AddXDataset("Payment_Main", head);
     manager.AddXDataset("Liable_for_payment", payer);
     manager.AddMainDataSet("Payment_Articles", rows);
-    manager.SetPrinterName(printerName);
     PrintWith(manager, true);
 }

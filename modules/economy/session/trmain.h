@@ -45,14 +45,14 @@ public:
     // The articles stay the caller's.
     static std::unique_ptr<TTrMain> CreatePayment(const TThisEcSession &session, UserDataID createdBy, AddressID address, int relativeID,
                                                   int ecPaymentTypeID, int ecPaymentType, TArticleArray *articles, TZVParty *party,
-                                                  int reportDefID, const QString &printerName, const QString &paymentName);
+                                                  int reportDefID, const QString &paymentName);
 
     TArticleArray *articles = &ownArticles_;
     int ecPaymentTypeID = 0, relativeID = 0;
     Amount subFee, subTax, subComp;
     double subUnits = 0;
     EcHome home;
-    QString addressName, relativeName, paymentName, printerName;
+    QString addressName, relativeName, paymentName;
     QString invoiceStatus1, invoiceStatus2;
     TPayingParty liablePayer;
     int cancellationTypeID_CanceledBy = 0, refundTypeID_RefundedBy = 0, cancellationTypeID_Canceled = 0, refundTypeID_Refunded = 0;

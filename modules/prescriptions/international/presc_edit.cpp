@@ -446,8 +446,7 @@ bool TfrmPrescEdit::PrintForm()
     manager.AddMainDataSet("Prescription", rows);
     if (!CheckRememberPrinter->isChecked())
         return manager.Execute();
-    // Prescriptions have a printer of their own; other printouts go on with theirs.
-    const auto restore = qScopeGuard([usual = TZVppPrintDialog::GetLastPrinterName()] { TZVppPrintDialog::SetLastPrinterName(usual); });
+    const auto usual = TZVppPrintDialog::KeepLastPrinter();
     // In the next room another one is at hand.
     const TZVCustomSettings here(FrameData()->settings.get(), LocalSettingsPath(miPresc));
     manager.SetPrinterName(here.ReadString("LastPrinter", {}));

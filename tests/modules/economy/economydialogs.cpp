@@ -5,6 +5,8 @@
 #include "modules/economy/dialogs/smalldialogs.h"
 #include "modules/economy/dialogs/whoandwhere.h"
 #include "modules/economy/session/corrections.h"
+#include "modules/economy/session/trmain.h"
+#include "reports/printdialog.h"
 #include "tests/modules/economy/registerdesk.h"
 #include "tests/support/run/run.h"
 
@@ -289,6 +291,12 @@ private slots:
         }});
         QCOMPARE(SelectPrinter(pkCash, true), "Laser");
         QCOMPARE(SelectPrinter(pkCard, false), "Label printer");
+        TZVppPrintDialog::SetLastPrinterName("Laser");
+        TTrMain copy;
+        QVERIFY(copy.Load(1));
+        copy.ecPaymentType = pkCard;
+        copy.Print();
+        QCOMPARE(std::tuple(siv.printer.printerName, TZVppPrintDialog::GetLastPrinterName()), std::tuple("Label printer", "Laser"));      // of all other papers
     }
 
     void cancelLeavesTheItemsOfAReport()
