@@ -76,7 +76,7 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
         if (!object->isWindowType())
             return isKeyDropped_;
         if (const auto &key = *static_cast<QKeyEvent *>(event); !IsModifier(key))
-            last_ = {key.key(), key.timestamp()};
+            last_ = {0, key.timestamp()};           // a list passes its Tab on to its field: that is no repeat
         return HasClosed(object) && (!hasClosedBefore_ || PassOnFromMenu(object, event));
     default:
         return false;

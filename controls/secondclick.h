@@ -61,6 +61,6 @@ private:
     QPoint place_;                      // where the mouse was pressed
     Press click_, key_;                 // the last ones
     QKeyCombination typed_;             // that key
-    std::pair<int, quint64> last_;      // the key that went down or up, and when. A finger may stay down until the next one has typed
+    std::pair<int, quint64> last_;      // the key that came up, or 0 for one that went down, and when. A finger may stay down until the next one has typed
     bool isClickDropped_ = false, isKeyDropped_ = false, hasClosedBefore_ = false;
 };

@@ -1,3 +1,4 @@
+#include "controls/fields/choicebox.h"
 #include "controls/lists/treelist.h"
 #include "controls/secondclick.h"
 #include "core/base/msgdialogs.h"
@@ -249,7 +250,7 @@ private slots:
         const SecondClickGuard guard;
         for (const bool isModal : {false, true}) {
             QDialog page;
-            QComboBox unit(&page);
+            ChoiceBox unit(&page);
             QLineEdit dose(&page);
             unit.addItems({"mg", "ml"});
             page.setModal(isModal);
@@ -267,6 +268,9 @@ private slots:
             QVERIFY(type({{Qt::Key_Escape, "\x1B"}}));
             QVERIFY(type({{Qt::Key_Down, ""}, {Qt::Key_Return, "\r"}, {Qt::Key_Tab, "\t"}, {Qt::Key_5, "5"}}));
             QCOMPARE(std::pair(isModal, unit.currentText() + dose.text()), std::pair(isModal, QString("ml5")));
+            unit.setFocus();
+            QVERIFY(type({{Qt::Key_Up, ""}, {Qt::Key_Tab, "\t"}, {Qt::Key_7, "7"}}));         // without Enter
+            QCOMPARE(std::pair(isModal, unit.currentText() + dose.text()), std::pair(isModal, QString("mg7")));
         }
     }
 
