@@ -40,11 +40,19 @@ void TfrmHeredityEdit::StoreInputs()
         record.mother = record.father = record.sibling = record.other = false;
     else if (record.mother || record.father || record.sibling || record.other)
         record.isRisk = false;
-    if (!record.other)
-        record.otherText.clear();
     Store();
     if (std::tie(record.other, record.isRisk) != std::tie(before.other, before.isRisk))
         bind.Show(record);
+}
+
+// Not before: a tick can be taken away by mistake.
+bool TfrmHeredityEdit::MayBeSaved()
+{
+    if (!record.other && !record.otherText.isEmpty()) {
+        record.otherText.clear();
+        Store();
+    }
+    return true;
 }
 
 void TfrmHeredityEdit::UpdateButtons()

@@ -12,6 +12,7 @@ public:
 protected:
     void FillChoices() override;
     void StoreInputs() override;
+    bool MayBeSaved() override;
     void UpdateButtons() override;
 
 private:

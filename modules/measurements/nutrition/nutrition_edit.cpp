@@ -112,10 +112,7 @@ void TfrmNutritionEdit::ShowRecord()
 
 void TfrmNutritionEdit::StoreInputs()
 {
-    const bool hadOther = record.other;
     RecordEdit::StoreInputs();
-    if (hadOther && !record.other)
-        bind.FieldOf<QLineEdit>(&Nutrition::otherText)->clear();
     ShowGraph();
 }
 
@@ -126,6 +123,10 @@ bool TfrmNutritionEdit::MayBeSaved()
             return Refuse(member, tr("A period needs both its dates."));
     if (record.to < record.from)                            // saved without leaving the field
         return Refuse(bind.FieldOf(&Nutrition::from)->hasFocus() ? &Nutrition::from : &Nutrition::to, tr("The period ends before it begins."));
+    if (!record.other && !record.otherText.isEmpty()) {     // not before: a tick can be taken away by mistake
+        record.otherText.clear();
+        Store();
+    }
     return true;
 }
 

@@ -65,7 +65,7 @@ private slots:
         QTest::keyClick(edit->focusWidget(), Qt::Key_Tab);
         QTest::keyClicks(edit->focusWidget(), "2023-07-03");
         QCOMPARE(Dates(*edit), "2023-07-02 2023-07-03");
-        QVERIFY(Type(*edit, "ToDate", "2023-07-01") && Type(*edit, "OtherText", "Välling"));
+        QVERIFY(Type(*edit, "ToDate", "2023-07-01") && Type(*edit, "OtherText", "Välling") && Trigger(*edit, "Other") && Trigger(*edit, "Other"));     // a slip
         QVERIFY(Trigger(*edit, "NewBtn") && Trigger(*edit, "Other") && Type(*edit, "OtherText", "Fel") && Trigger(*edit, "Other"));
         QVERIFY(Trigger(*edit, "btnSave"));
         const std::vector<Nutrition> stored = static_cast<TZVNutritionData *>(desk.active->FindModule(miNutrition))->GetPatientNutrition();
