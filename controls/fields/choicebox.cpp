@@ -2,6 +2,7 @@
 #include "controls/fields/numberfield.h"
 #include "controls/findtyped.h"
 #include "controls/layout.h"
+#include "controls/richtext/copiedtext.h"
 
 namespace {
 // A click on a tool button leaves the focus in the box, and the button acts on what is chosen there. So every press elsewhere settles the choice.
@@ -24,6 +25,8 @@ bool LeadsOn(const QKeyEvent &shortcut)
     return key < Qt::Key_Escape ? bool(shortcut.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
                                 : key >= Qt::Key_F1 && key <= Qt::Key_F35 && key != Qt::Key_F4;
 }
+
+bool ShowsEntry(const QComboBox &box) { return box.itemText(box.currentIndex()).trimmed() == box.currentText().trimmed(); }
 }
 
 ChoiceBox::ChoiceBox(QWidget *parent) : QComboBox(parent)
@@ -215,7 +218,7 @@ void ChoiceBox::showPopup()
     view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + view()->verticalScrollBar()->sizeHint().width(), screen()->availableSize().width()));
     QComboBox::showPopup();
     // Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
-    const bool isShown = !word_ && itemText(currentIndex()).trimmed() == currentText().trimmed();
+    const bool isShown = !word_ && ShowsEntry(*this);
     view()->setCurrentIndex(model()->index(isShown ? currentIndex() : -1, modelColumn(), rootModelIndex()));
 }
 
@@ -283,6 +286,10 @@ void ChoiceBox::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() == Qt::Key_Escape && word_)
         return GiveUpWord();
+    // Qt would put the next entry in the place of own words, such as a dosage, and no key brings them back. (A time has no such line: it goes on.)
+    const bool walks = QList{Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown}.contains(event->key());
+    if (walks && dynamic_cast<PlainLine *>(lineEdit()) && !currentText().trimmed().isEmpty() && !ShowsEntry(*this))
+        return showPopup();
     Begin();
     if (isEditable() || !Search(*event)) {
         const QScopedValueRollback walking(isWalking_, true);

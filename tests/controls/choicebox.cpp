@@ -351,6 +351,10 @@ private slots:
                      choice->showPopup();
                      QTest::keyClick(choice->view(), Qt::Key_Escape);
                  }},
+                {"the list, by an arrow key", [&] {
+                     QTest::keyClick(choice, Qt::Key_Down);
+                     QTest::keyClick(choice->view(), Qt::Key_Escape);
+                 }},
                 {"Enter in the list", [&] {
                      choice->showPopup();
                      QTest::keyClick(choice->view(), Qt::Key_Return);

@@ -57,6 +57,10 @@ private slots:
         frame->setFocus();
         QCOMPARE(state(), "J46|Astma||");
 
+        QTest::keyClick(&combo, Qt::Key_Down);          // opens the list: the words are not those of an entry
+        QTest::keyClick(combo.view(), Qt::Key_Escape);
+        QCOMPARE(state(), "J46|Astma||");
+        combo.clearEditText();
         QStringList states;
         for (int step = 0; step < 5; ++step) {
             QTest::keyClick(&combo, Qt::Key_Down);
