@@ -42,7 +42,7 @@ void ApplyBenefit(DkPatientArticle &line, bool on)
     const Amount whole = line.reimbursement.value_or(Amount()) + line.patientFee.value_or(Amount());
     line.reimbursement = on ? UnlessZero(whole - line.benefitValue.value_or(Amount())) : std::nullopt;
     line.patientFee = on ? line.benefitValue : UnlessZero(whole);
-    line.alternativeFee = {};
+    std::swap(line.alternativeFee, line.otherFee);          // the tick may come back
 }
 
 DateTime ThisMinute()

@@ -97,7 +97,7 @@ struct DkPatientArticle : DkLineKeys {
     DateTime dataDate, created;
     double quantity = 0, taxPercentage = 0;
     std::optional<Amount> reimbursement, patientFee, benefitValue;
-    Amount alternativeFee;
+    Amount alternativeFee, otherFee;                    // the second: the alternative one if the benefit changes; not stored
     UserDataID responsible, createdBy;
 
     Amount Fee() const { return alternativeFee ? alternativeFee : patientFee.value_or(Amount()); }      // both: of one piece

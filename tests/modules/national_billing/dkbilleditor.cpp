@@ -86,6 +86,10 @@ private slots:
         QCOMPARE(desk.Money(2), "- 320 100 125 100");
         desk.Key(0, L::clNo, Qt::Key_Space);                    // from any cell that takes no text
         QCOMPARE(desk.Money(0), "120 200 - 250");
+        desk.Key(0, L::clBenefit, Qt::Key_Space);
+        QCOMPARE(desk.Money(2), "- 320 100 125 100");           // what was typed for this case
+        desk.Key(0, L::clBenefit, Qt::Key_Space);
+        QCOMPARE(desk.Money(0), "120 200 - 250");
 
         QVERIFY(TypeCell(desk.Grid(), 0, L::clQuantity, "0", Qt::Key_unknown));
         QVERIFY(Trigger(*desk.edit, "btnSave"));
