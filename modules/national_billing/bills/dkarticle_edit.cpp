@@ -113,7 +113,7 @@ Recordsets TfrmEconomyDkEditArticle::LoadRows()
 
 void TfrmEconomyDkEditArticle::ShowRows()
 {
-    const auto article = FromRow<DkArticle>(rows[0]);
+    auto article = FromRow<DkArticle>(rows[0]);
     const QString speciality = SpecialityText(article.specialityType, article.specialityNr);
     edtArticleNr->setText(IsNew() ? QString() : QString::number(article.nr));
     // What the registers no longer offer is still shown, and stays.
@@ -126,16 +126,22 @@ void TfrmEconomyDkEditArticle::ShowRows()
         }
     chkMainArticle->setChecked(IsJ(article.mainArticle));
     chkLocal->setChecked(IsJ(article.local));
-    const std::optional<Amount> fee = IsNew() ? Amount() : article.patientFee;
-    ShowAmount(edtReimbursementBase, article.reimbursementBase);
-    ShowAmount(edtReimbursementFactor, article.reimbursementBase ? std::optional(Amount(article.reimbursementFactor)) : std::nullopt);
-    ShowAmount(edtPatientFee, fee);
-    ShowAmount(edtTaxPercentage, fee ? std::optional(Amount(article.taxPercentage)) : std::nullopt);
+    if (IsNew())
+        article.reimbursementBase = article.patientFee = Amount();
+    ShowAmounts(article);
     for (const DkArticleCode &code : FromRows<DkArticleCode>(rows[1]))
         sgArticleCodes->AddRow(0, false, code.code)->GetCell(ccText)->SetText(code.text);
     sgArticleCodes->AddRow();
     sgArticleCodes->GoTo(0, ccCode);
     ApplyKind();
+}
+
+void TfrmEconomyDkEditArticle::ShowAmounts(const DkArticle &article)
+{
+    ShowAmount(edtReimbursementBase, article.reimbursementBase);
+    ShowAmount(edtReimbursementFactor, article.reimbursementBase ? std::optional(Amount(article.reimbursementFactor)) : std::nullopt);
+    ShowAmount(edtPatientFee, article.patientFee);
+    ShowAmount(edtTaxPercentage, article.patientFee ? std::optional(Amount(article.taxPercentage)) : std::nullopt);
 }
 
 TfrmEconomyDkEditArticle::Kind TfrmEconomyDkEditArticle::GetKind() const
@@ -148,6 +154,13 @@ TfrmEconomyDkEditArticle::Kind TfrmEconomyDkEditArticle::GetKind() const
     return (nr >= 10000 && nr <= 49999) || (nr >= 51000 && nr <= 99999) ? akPrivate : akForbidden;
 }
 
+bool TfrmEconomyDkEditArticle::IsFree() const
+{
+    const QString inconvenience = SelectedCode(cbxInconvenienceCode);
+    return chkLocal->isChecked() && inconvenience.size() >= 3 && inconvenience[1] == '1';
+}
+
+// Amounts that number and code do not allow are grey, and are left out when the article is stored: the next figure may allow them again.
 void TfrmEconomyDkEditArticle::ApplyKind()
 {
     const Kind kind = GetKind();
@@ -155,8 +168,6 @@ void TfrmEconomyDkEditArticle::ApplyKind()
         SelectCode(cbxInconvenienceCode, "000");
         SelectCode(cbxArticleGroup, "P");
     }
-    const QString inconvenience = SelectedCode(cbxInconvenienceCode);
-    const bool isFree = chkLocal->isChecked() && inconvenience.size() >= 3 && inconvenience[1] == '1';
     const bool isNew = IsNew(), isReimbursed = kind == akReimbursed, isOwn = isReimbursed || kind == akPrivate;
     edtArticleNr->setEnabled(isNew);
     cbxInconvenienceCode->setEnabled(isNew && isReimbursed);
@@ -164,17 +175,10 @@ void TfrmEconomyDkEditArticle::ApplyKind()
     cbxArticleGroup->setEnabled(isReimbursed);
     chkMainArticle->setEnabled(isOwn);
     sgArticleCodes->setEnabled(kind != akForbidden);
-    for (QLineEdit *const field : {edtPatientFee, edtTaxPercentage}) {
-        field->setEnabled(!isFree && (isOwn || !rows[0].IsNull("PatientFee")));
-        if (isFree)
-            ShowAmount(field, Amount());
-    }
-    const bool hadNoBase = edtReimbursementBase->text().isEmpty();
-    for (QLineEdit *const field : {edtReimbursementBase, edtReimbursementFactor}) {
+    for (QLineEdit *const field : {edtPatientFee, edtTaxPercentage})
+        field->setEnabled(!IsFree() && (isOwn || !rows[0].IsNull("PatientFee")));
+    for (QLineEdit *const field : {edtReimbursementBase, edtReimbursementFactor})
         field->setEnabled(isReimbursed);
-        if (isNew && isReimbursed && hadNoBase)
-            ShowAmount(field, Amount());
-    }
 }
 
 // The codes
@@ -300,11 +304,10 @@ void TfrmEconomyDkEditArticle::WriteRows(Recordsets &copies)
     }
     article.group = SelectedCode(cbxArticleGroup);
     article.mainArticle = BoolToJN(chkMainArticle->isChecked());
-    // What was typed stays in the field while the number is being corrected.
     article.reimbursementBase = IsNew() && GetKind() != akReimbursed ? std::nullopt : AmountIn(edtReimbursementBase);
     article.reimbursementFactor = article.reimbursementBase ? AmountIn(edtReimbursementFactor).value_or(Amount()).ToDouble() : 0;
-    article.patientFee = AmountIn(edtPatientFee);
-    article.taxPercentage = article.patientFee ? AmountIn(edtTaxPercentage).value_or(Amount()).ToDouble() : 0;
+    article.patientFee = IsFree() ? Amount() : AmountIn(edtPatientFee);
+    article.taxPercentage = article.patientFee && !IsFree() ? AmountIn(edtTaxPercentage).value_or(Amount()).ToDouble() : 0;
     ToRow(article, copies[0]);
 
     DeleteAllRecords(copies[1]);
@@ -326,6 +329,7 @@ std::optional<RowKey> TfrmEconomyDkEditArticle::StoreRows(const Recordsets &copi
     Ask(&IEDkClient::SaveArticleCodes, copies[1]);
     together.Commit();
     const auto article = FromRow<DkArticle>(copies[0]);
+    ShowAmounts(article);               // the next Save would store what was left out
     rowCommand.parameters = QString(articlesModule) + ':' + ArticleKeyText(article.Key());
     return RowKey(article.nr);
 }

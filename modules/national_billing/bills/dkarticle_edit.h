@@ -29,6 +29,8 @@ private:
     enum Cell { ccCode, ccText };
 
     Kind GetKind() const;
+    bool IsFree() const;
+    void ShowAmounts(const DkArticle &article);
     void ApplyKind();
     QLineEdit *AmountField(const char *name);
     bool ValidateCode(int row, int column, const QString &text);

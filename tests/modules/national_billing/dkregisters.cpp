@@ -56,13 +56,15 @@ private slots:
         const QPointer<QWidget> edit = desk.active->GetActiveFrame();
         QVERIFY(Type(*edit, "edtArticleNr", "4500"));
         QCOMPARE(Live(*edit), "+++++++");
-        QVERIFY(Type(*edit, "edtReimbursementBase", "200") && Type(*edit, "edtArticleNr", "450") && Type(*edit, "edtArticleNr", "4501"));
-        QCOMPARE(ReadAmount(edit->findChild<QLineEdit *>("edtReimbursementBase")->text()), Amount(200));      // else each bill would claim nothing
+        QVERIFY(Type(*edit, "edtReimbursementBase", "120") && Type(*edit, "edtPatientFee", "200"));
         QVERIFY(Type(*edit, "cbxInconvenienceCode", "010 Aften og weekend"));
         QCOMPARE(Live(*edit), "+++++-+");
         QVERIFY(Type(*edit, "edtArticleNr", "50000"));
         QCOMPARE(Live(*edit), "-------");
         QVERIFY(Trigger(*edit, "btnSave"));
+        // A slip in number or code takes no amount away.
+        QVERIFY(Type(*edit, "edtArticleNr", "4501") && Type(*edit, "cbxInconvenienceCode", "000 Dagtid"));
+        QCOMPARE(edit->findChild<QLineEdit *>("edtReimbursementBase")->text() + edit->findChild<QLineEdit *>("edtPatientFee")->text(), "120200");
         QVERIFY(Type(*edit, "edtArticleNr", "12000") && Type(*edit, "edtPatientFee", "99,5"));
         QCOMPARE(Live(*edit), "-+-+-++");
         QVERIFY(Trigger(*edit, "btnSave"));
@@ -77,6 +79,7 @@ private slots:
                                              "A valid ArticleText must be specified!", "All ArticleCodes for the same article must be unique!"}));
 
         QCOMPARE(StoredInPart(desk.clinic, [&] { return static_cast<TZVFrame &>(*edit).Save(); }), "");
+        QCOMPARE(edit->findChild<QLineEdit *>("edtReimbursementBase")->text(), "");      // else the next Save would store it
         static_cast<TZVFrame &>(*edit).CloseFrame();
         QTRY_VERIFY(!edit);
         QCOMPARE(desk.Count("EDkArticle WHERE ArticleNr = 12000 AND InconvenienceCode = '000' AND ArticleGroup = 'P' "
