@@ -132,10 +132,11 @@ void TRepeatDialog::SetupRepeatType()
         const bool custom = type == RepeatRule::Custom;
         const QString unit = type == RepeatRule::Daily          ? tr("Day")
                              : type == RepeatRule::MonthlyByDay ? tr("month on the") : type == RepeatRule::Yearly ? tr("Year") : QString();
+        const int interval = std::max(0, cxComboBox2->currentIndex());
         cxComboBox2->clear();
         for (const QString &every : {tr("Every"), tr("Every other"), tr("Every 3rd"), tr("Every 4th"), tr("Every 5th"), tr("Every 6th")})
             cxComboBox2->addItem((every + ' ' + unit).trimmed());
-        cxComboBox2->setCurrentIndex(0);
+        cxComboBox2->setCurrentIndex(interval);
 
         QStringList ordinals;
         if (type == RepeatRule::Weekly)

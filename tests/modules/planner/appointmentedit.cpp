@@ -72,6 +72,13 @@ class TestAppointmentEdit : public QObject {
     Q_OBJECT
 
 private slots:
+    void everyOtherStaysSoWhenTheRepeatTypeChanges()
+    {
+        TRepeatDialog dialog(nullptr);
+        QVERIFY(Type(dialog, "cxComboBox2", "Every other Day") && Type(dialog, "cxComboBox1", "Weekly"));
+        QCOMPARE(dialog.findChild<QComboBox *>("cxComboBox2")->currentText(), "Every other");
+    }
+
     void aNewOneTakesItsSlotAndHoldsIt()
     {
         Desk desk;
