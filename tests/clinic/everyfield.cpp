@@ -31,7 +31,6 @@ const struct {
     {"Nutrition$", ".*Date", ".*", "the same, when the field is left"},
     {"Sickleave \\(LV\\)", "Date.*", "Date.*", "the sheet begins with its first period"},
     {"Document$", "edtDocName|edtAttaName", "edtDocName|edtAttaName", "the only attachment has the name of the document"},
-    {"Bill \\(DK\\)", "cbxInconvienienceCode", "cbxAgreement", "each agreement has codes of its own"},
     {"Order$", "cmbSel.*|edtFind", "cmbLab", "each laboratory has analyses of its own"},
     {"miPlanner Templates", "ComboBox1", "ComboBox1", "offers the months around the chosen one"},
     {"Kassa", "cxComboBoxLiable", "cxComboBoxEcUnit", "each unit of the cash register has persons of its own"},

@@ -262,17 +262,21 @@ void TfrmEconomyDkEditBill::cbxAgreementChange()
     if (!agreement || agreement->id == bill_.agreementID)
         return;
     auto takeBack = qScopeGuard([this] { SelectAgreement(cbxAgreement, bill_.agreementID); });
+    SelectAgreement(cbxAgreement, bill_.agreementID);
+    const QString usual = GetAgreementRow(cbxAgreement).value_or(DkAgreement()).defaultInconvenienceCode;
+    const QString code = bill_.inconvenienceCode == usual ? agreement->defaultInconvenienceCode : bill_.inconvenienceCode;     // an evening stays one
+    SelectAgreement(cbxAgreement, agreement->id);
     const QString speciality = agreement->Speciality();
     if (speciality.isEmpty())
         return Tell(tr("Agreement has no Speciality"));
     // The articles stand under speciality and code.
-    if ((speciality != edtSpeciality->text() || agreement->defaultInconvenienceCode != bill_.inconvenienceCode) && !ClearLines())
+    if ((speciality != edtSpeciality->text() || code != bill_.inconvenienceCode) && !ClearLines())
         return;
     bill_.agreementID = agreement->id;
     edtSpeciality->setText(speciality);
     bill_.ClearReferral();
     ShowReferral();
-    SelectCode(cbxInconvienienceCode, agreement->defaultInconvenienceCode);
+    SelectCode(cbxInconvienienceCode, code);
     bill_.inconvenienceCode = SelectedCode(cbxInconvienienceCode);
     const std::optional<DkUser> user = GetAgreementUserRow(cbxUser);
     ApplyAgreement(*agreement);

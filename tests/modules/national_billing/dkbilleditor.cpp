@@ -230,6 +230,13 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void anEveningStaysOneWhoeverPays()
+    {
+        BillDesk desk;
+        QVERIFY(Type(*desk.edit, "cbxInconvienienceCode", "010 Aften og weekend") && Type(*desk.edit, "cbxAgreement", "Privat"));
+        QCOMPARE(desk.Chosen("cbxAgreement") + ' ' + desk.Chosen("cbxInconvienienceCode"), "Privat 010 Aften og weekend");
+    }
+
     void savedTwiceIsOneBillWithTheRemainingLines()
     {
         BillDesk desk;
