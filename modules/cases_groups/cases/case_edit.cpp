@@ -100,9 +100,13 @@ QWidget *TfrmCaseEdit::CasePage()
     bind.FieldOf<TZVDropDownMonthCalendar>(&Case::startDate)->SetAllowEmpty(false);
     calTo->installEventFilter(this);
     on(static_cast<QRadioButton *>(ended.widget), &QRadioButton::toggled, this, [this, calTo](bool isEnded) {
-        if (!IsIdle() || (isEnded && Edited().endDate != rows[cpCase].Date("EndDate") && !calTo->IsDateEmpty()))        // who has typed a day means it
+        if (!IsIdle())
             return;
-        isEnded ? calTo->SetDate(Today()) : calTo->Clear();         // a case that is opened again has not ended
+        const auto stored = FromRow<Case>(rows[cpCase]);
+        if (!isEnded)
+            calTo->Clear();             // a case that is opened again has not ended
+        else if (Edited().endDate == stored.endDate || calTo->IsDateEmpty())        // who has typed a day means it
+            calTo->SetDate(stored.status == caseEnded ? stored.endDate : Today());
     });
     on(cmbCaseTypes, &ChoiceBox::Settled, this, [=] { edtName->setText(cmbCaseTypes->currentText()); });
     on(cmbCaseTypes, &ChoiceBox::Picked, this, [edtName] { edtName->setFocus(Qt::TabFocusReason); });

@@ -119,6 +119,8 @@ private slots:
         QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));
         QVERIFY(!editor->HasUnsavedChanges() && editor->findChild<QComboBox *>("cmbDiagnoses")->count() > 1);
 
+        QVERIFY(Trigger(*editor, "rdoActive") && TextOf(*editor, "calTo").isEmpty() && Trigger(*editor, "rdoEnded"));
+        QCOMPARE(TextOf(*editor, "calTo"), DateToDisplayString(false, Today().AddDays(3)));         // he has only tried another status
         QVERIFY(Trigger(*editor, "rdoActive") && TextOf(*editor, "calTo").isEmpty());
         const QString day = DateToDisplayString(false, Today().AddDays(-3));
         QVERIFY(Type(*editor, "calTo", day) && Trigger(*editor, "rdoEnded"));
