@@ -161,8 +161,6 @@ void ApplyPayerRule(QComboBox *payer, QComboBox *insurer)
     const auto apply = [=] {
         constexpr int insurerPays = 3;
         insurer->setEnabled(payer->currentIndex() == insurerPays);
-        if (payer->currentIndex() != insurerPays)
-            insurer->setCurrentIndex(0);
     };
     apply();
     on(payer, &QComboBox::currentIndexChanged, insurer, apply);

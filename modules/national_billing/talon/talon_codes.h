@@ -31,7 +31,7 @@ QStringList PatientGroupsOf(const QString &text);               // "1, 11, "
 QComboBox *MakeCodeBox(const char *name, const INameValue &codes, bool codesAlone = false);
 void ChooseCode(QComboBox *box, const QString &code);           // the blank entry for an unknown one
 inline QString ChosenCode(const QComboBox *box) { return box->currentData().toString(); }
-// The insurer is asked for only when he pays; the list opens when the user makes him the payer.
+// The insurer counts only when he pays, and is grey otherwise; the list opens when the user makes him the payer.
 void ApplyPayerRule(QComboBox *payer, QComboBox *insurer);
 
 enum TalonContactType { tctInstitution, tctHomeCall, tctMedicalHomeCall };

@@ -270,7 +270,7 @@ void TfrmTalonPatientAttributes::Save()
     attributes.Edit();
     attributes.Set("PatientID", GetPatientID());
     attributes.Set("PayerCode", ChosenCode(ComboPayer));
-    attributes.Set("InsurerCode", ChosenCode(ComboInsurance));
+    attributes.Set("InsurerCode", ComboInsurance->itemData(ComboInsurance->isEnabled() ? ComboInsurance->currentIndex() : 0));
     attributes.Set("DistrictCode", ChosenCode(ComboTerritory));
     if (groups_->count())               // without the list nobody has chosen to take them away
         attributes.Set("PatientGroup", groups);

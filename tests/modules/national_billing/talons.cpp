@@ -175,6 +175,8 @@ private slots:
         QCOMPARE(refusal(), "Senders person code not valid. Must be 11 characters.");
         QVERIFY(Type(*editor, "EditCodeSender", "11111111111") && Trigger(*editor, "RadioNone") && Type(*editor, "ComboPayer", "Apdroðinâtâjs"));
         QCOMPARE(refusal(), "Mandatory field Insurance is missing");
+        QVERIFY(Type(*editor, "ComboInsurance", "Ergo Latvija") && Type(*editor, "ComboPayer", "Valsts") && Type(*editor, "ComboPayer", "Apdroðinâtâjs"));
+        QCOMPARE(editor->findChild<QComboBox *>("ComboInsurance")->currentText(), "Ergo Latvija");
         QVERIFY(Type(*editor, "ComboPayer", "Valsts"));
         AnswerSerial("abc");
         QCOMPARE(refusal(), "Only numbers allowed.");
