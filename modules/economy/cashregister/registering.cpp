@@ -182,6 +182,9 @@ TfrmeconomyOverView::Terms TfrmeconomyOverView::TermsOf(const TFormPaymentType &
 bool TfrmeconomyOverView::Store(const TThisEcSession &session, const Terms &terms, int payingPart)
 {
     articleArray_->patientID = session.payment.patientID;
+    for (TTrArticle &line : articleArray_->articles)            // whoever is chosen only after the articles is meant for them, too
+        if (!line.stored && !line.ownedBy && line.ecUnitID == units_->CurrentEcUnit().ecUnitID)     // each unit has persons of its own
+            line.ownedBy = units_->CurrentCareProvider();
     if (terms.mode == TFormPaymentType::SaveOnly) {
         articleArray_->SaveArticles(settings_.PrintSaveOnlyArticle(), payingPart, terms.company);
         return true;

@@ -261,6 +261,24 @@ private slots:
         QCOMPARE(d.Count("TrArticle WHERE TrMainID >= 10000 AND OwnedBy = 100012"), 1);
     }
 
+    void aCareProviderWhoIsChosenAfterTheArticleCountsForIt()
+    {
+        for (const char *const unit : {"Mottagningen", "Jouren"}) {       // the article is of the first one
+            Desk d;
+            d.Open(karl);
+            auto &units = *d.frame->findChild<EcUnitChooser *>();
+            units.SelectCareProvider({});
+            d.Article("Intyg", Qt::Key_Insert);
+            QVERIFY(Type(units, "cxComboBoxEcUnit", unit));
+            units.SelectCareProvider(UserID(12));
+            QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), 12);
+            d.Expect({payQuietly});
+            QVERIFY(Trigger(*d.frame, "ButtonRegister"));
+            QCOMPARE(d.NewPayments(), 1);
+            QCOMPARE(d.Count("TrArticle WHERE TrMainID >= 10000 AND OwnedBy = 100012"), int(QString(unit) == "Mottagningen"));
+        }
+    }
+
     void anArticleWhoseAnswerIsLostWaitsOnce()
     {
         Desk d;
