@@ -217,6 +217,7 @@ void TfrmPlanerWaitEdit::ListChosen()
         const Busy busy(this);
         const Recordset place = rows[placeRow];
         SetCalled(cmbWaitList->currentData().toInt() == place.Int("TmWaitListID") ? place.Date("Called") : EmptyDate);
+        cmbCategory->setCurrentIndex(std::max(0, cmbCategory->findData(place.Int("CategoryID"))));
     }
     DataChanged();
 }

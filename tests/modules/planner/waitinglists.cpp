@@ -207,9 +207,10 @@ private slots:
         QVERIFY(desk.Open<TfrmPlanerWaitEdit>(edit + QString(karlsPlace).replace("1}", "2}")) != editor);
         QCOMPARE(desk.Open<TfrmPlanerWaitEdit>(edit + karlsPlace.toLower()), editor);
 
-        Answers answers{mrNo, mrYes};
+        Answers answers{mrNo, mrYes, mrYes, mrYes};
         QVERIFY(Type(*editor, "cmbWaitList", "Operation"));
         QCOMPARE(editor->findChild<QComboBox *>("cmbWaitList")->currentText(), "Sjukgymnastik");
+        QVERIFY(Type(*editor, "cmbWaitList", "Operation") && Type(*editor, "cmbWaitList", "Sjukgymnastik"));
         QCOMPARE(editor->findChild<QComboBox *>("cmbCategory")->currentText(), "Knä");
         QVERIFY(Type(*editor, "cmbWaitList", "Operation"));
         AddPatient(editor, maria);
