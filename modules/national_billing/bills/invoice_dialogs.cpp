@@ -1,5 +1,6 @@
 #include "modules/national_billing/bills/invoice_dialogs.h"
 #include "controls/addresscards.h"
+#include "controls/fields/choicebox.h"
 #include "controls/fields/dayfield.h"
 #include "controls/fields/monthcalendar.h"
 #include "core/facade/answerlost.h"
@@ -171,7 +172,7 @@ TfrmEconomyDk_Send_Invoice::TfrmEconomyDk_Send_Invoice(QWidget *owner, TZVEconom
     setLayout(column(CardOf(patient), group(tr(" Receiver ").trimmed(), line(tr("Adress"), cbxReceiverAdress), line(tr("Person"), cbxReceiverPerson)),
                      line(tr("Requisition number"), edRequisitionNumber), line(tr("Requisition date"), edRequisitionDate),
                      line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Responsible"), cbxResponsible), ButtonRow({.onOK = [this] { return StoreAndSend(); }})));
-    on(cbxReceiverAdress, &QComboBox::currentIndexChanged, this,
+    on(ChoiceBox::Of(cbxReceiverAdress), &ChoiceBox::Settled, this,
        [this] { FillAddressPersonCombo(cbxReceiverPerson, AddressID(cbxReceiverAdress->currentData().toInt())); });
     cbxReceiverAdress->setFocus();
 }
@@ -237,7 +238,7 @@ TfrmEconomyDkBatchInvoicing::TfrmEconomyDkBatchInvoicing(QWidget *owner, TZVEcon
     FillUsers();
     setLayout(column(line(tr("From"), edtFrom), line(tr("To"), edtTo), line(tr("InvoiceDate"), edtInvoiceDate), line(tr("Agreement"), cbxAgreement),
                      line(tr("Responsible"), cbxResponsible), ButtonRow({.onOK = [this] { return Create(); }})));
-    on(cbxAgreement, &QComboBox::currentIndexChanged, this, [this] { FillUsers(); });
+    on(ChoiceBox::Of(cbxAgreement), &ChoiceBox::Settled, this, [this] { FillUsers(); });
 }
 
 void TfrmEconomyDkBatchInvoicing::FillUsers()

@@ -369,6 +369,9 @@ private slots:
             for (const auto &[receiver, day] : {std::pair("Kommunen", 15), {"Region Nord", 16}, {"Region Nord", 15}}) {
                 QVERIFY(Type(dialog, "cbxReceiverAdress", receiver) && Type(dialog, "edRequisitionDate", June(day)));
                 Type(dialog, "cbxReceiverPerson", "Mette Sørensen");
+                for (const Qt::Key passing : {Qt::Key_Up, Qt::Key_Down})
+                    if (QString(receiver) == "Region Nord")
+                        QTest::keyClick(dialog.findChild<QWidget *>("cbxReceiverAdress"), passing);
                 Trigger(dialog, "btnOK");
             }
         });
