@@ -39,6 +39,7 @@ const struct {
     {"miLab Result", "AdvStringGrid1/./5", "AdvStringGrid1/./5", "shows a mark, or nothing for \"No\""},
     {"miLab", "edtLID", "View", "the laboratory's own number of the request is no result"},
     {"miEconomy settings", ".*", "cmbEcModule", "each cash register has settings of its own"},
+    {"miEconomy settings", "cmbEcModule", "Save", "the same: it chooses whose are shown"},
     {"SMS$", "EditPhoneNumber", "ComboBoxNumber", "the number that was chosen"},
     {"Yellow note", "memText", "Save", "whoever opens it again goes on below the day and his initials"},
     {"miWebBrowser", "edtURL", "edtURL", "Enter opens the page, which shows its own address"},
@@ -566,9 +567,43 @@ class TestEveryField : public QObject {
         }
     }
 
+    // A tick that is taken back at once, set or taken away, was a slip.
+    void SlipAtBoxes(Visitor &user, const QString &what, const Opener &open, QRandomGenerator &random)
+    {
+        user.CloseAll();
+        const QPointer<QWidget> frame = open();
+        if (!frame)
+            return;
+        const Form form(*frame);
+        const auto fill = [&] {
+            QMap<QString, QString> texts;
+            for (const QString &name : form.Names())
+                if (QWidget *const field = form.Field(name); form.Text(name).isEmpty() && !qobject_cast<QComboBox *>(field) && !IsNumber(*field))
+                    ui::SetFieldValue(field, IsMoment(*field) ? QVariant(Today().ToQDate()) : TextFor(*field, random));
+            for (const QString &name : form.Names())
+                texts[name] = form.Text(name);
+            return texts;
+        };
+        for (const QPointer<QCheckBox> box : frame->findChildren<QCheckBox *>()) {
+            if (!frame || !box || !box->isEnabled() || !form.CanType(*box))
+                continue;
+            for (int turn = 0; turn < 2 && box; ++turn) {
+                const QMap<QString, QString> held = fill();
+                for (int click = 0; click < 2 && box; ++click)
+                    box->click();
+                for (auto one = held.begin(); frame && one != held.end(); ++one)
+                    if (form.Text(one.key()) != *one && !IsMeantSo(what, one.key(), box->objectName()))
+                        user.faults << QString("%1: %2 takes \"%3\" away from %4").arg(what, box->objectName(), *one, one.key());
+                if (box)
+                    box->click();
+            }
+        }
+    }
+
     void Wander(Visitor &user, const QString &what, const Opener &open, QRandomGenerator &random)
     {
         PasteTooMuch(user, what, open);
+        SlipAtBoxes(user, what, open, random);
         user.doing = what;
         user.CloseAll();
         QWidget *const frame = open();
