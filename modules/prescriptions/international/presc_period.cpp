@@ -72,7 +72,7 @@ QDate TreatmentPeriod::End() const
 int TreatmentPeriod::Days() const
 {
     const int unit = cmbPeriod->currentData().toInt();
-    return SpinEditPeriod->value() * (unit == perMonth ? 30 : unit == perWeek ? 7 : 1);
+    return Start().isValid() ? SpinEditPeriod->value() * (unit == perMonth ? 30 : unit == perWeek ? 7 : 1) : 0;
 }
 
 QString TreatmentPeriod::Text() const

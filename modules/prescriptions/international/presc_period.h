@@ -17,7 +17,7 @@ public:
     void ShowStored(QDate start, QDate end);
     QDate Start() const;
     QDate End() const;                                  // none without a start: the length waits for the day that is chosen next
-    int Days() const;                                   // 30 to a month
+    int Days() const;                                   // 30 to a month; 0 without an end
     QString Text() const;                               // "14 Days"; empty without an end
 
 signals:

@@ -1677,7 +1677,7 @@ private slots:
     {
         Desk desk;
         auto *const editor = desk.Open<TfrmPrescEdit>(newPrescInt);
-        Answers answers{mrYes, mrYes};
+        Answers answers{mrYes, mrYes, mrYes};
         QVERIFY(ChooseTemplate(*editor, "Mina", "Hudprov") && ChooseTemplate(*editor, "Allmänna", "Dolprov, stor förpackning"));
         QCOMPARE(answers.texts, QStringList{"Template not found in register. Continue as free ordination?"});
         QVERIFY(Type(LineInFront(*editor), "edtDosage", "2x2"));
@@ -1695,6 +1695,9 @@ private slots:
         QVERIFY(Type(LineInFront(*editor), "cmbPeriod", "Months"));
         emit LineInFront(*editor).findChild<QLabel *>("lblUpdateDrugTemplate")->linkActivated({});
         QCOMPARE(desk.clinic.Value("SELECT TreatmentPeriod FROM PrescTemplateItem WHERE Name = 'Värk'").toInt(), 60);
+        QVERIFY(Type(LineInFront(*editor), "CalendarFrom", ""));         // the length is grey: this treatment has no end
+        emit LineInFront(*editor).findChild<QLabel *>("lblUpdateDrugTemplate")->linkActivated({});
+        QCOMPARE(desk.clinic.Value("SELECT TreatmentPeriod FROM PrescTemplateItem WHERE Name = 'Värk'").toInt(), 0);
 
         QVERIFY(Trigger(*editor, "btnSave"));
         const auto drugs = desk.Written();
