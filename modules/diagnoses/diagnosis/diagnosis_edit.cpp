@@ -299,7 +299,7 @@ void TfrmDiagnoseNew::AddCopy(const RecordRows &source)
 
 bool TfrmDiagnoseNew::CheckYear()
 {
-    const QString year = record.chronicYear.trimmed();
+    const QString year = record.isChronic ? record.chronicYear.trimmed() : QString();
     const int now = Today().ToQDate().year();
     if (year.isEmpty() || (year.size() == 4 && year.toInt() >= 1800 && year.toInt() <= now))
         return true;
@@ -316,7 +316,7 @@ bool TfrmDiagnoseNew::MayBeSaved()
     if (!CheckYear())
         return false;
     const DateTime birthDate = GetParty()->GetPatient().birthDate;
-    if (!record.chronicYear.isEmpty() && !birthDate.IsEmpty() && record.chronicYear.toInt() < birthDate.ToQDate().year()
+    if (record.isChronic && !record.chronicYear.isEmpty() && !birthDate.IsEmpty() && record.chronicYear.toInt() < birthDate.ToQDate().year()
         && MessageDlgCaption(tr("Chronic since"), tr("Chronic since is earlier than birthdate.\r\nDo You wish to continue?"), mtWarning,
                              mbYes | mbNo, {}, mbNo) != mrYes) {
         edtmSince->setFocus();

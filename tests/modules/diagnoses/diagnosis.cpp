@@ -389,6 +389,9 @@ private slots:
             QVERIFY(Type(*edit, "edtmSince", year));
             edit->Save();
         }
+        auto *const visit = desk.Open<TfrmDiagnoseNew>(newOne);
+        Choose(*visit, "J06.9");
+        QVERIFY(Trigger(*visit, "cbxChronic") && Type(*visit, "edtmSince", "1950") && Trigger(*visit, "cbxChronic") && visit->Save());      // grey, and not stored
         QCOMPARE(answers.texts, QStringList({"Year must be between 1800 and 2024 !", "Chronic since is earlier than birthdate.\r\nDo You wish to continue?",
                                              "Chronic since is earlier than birthdate.\r\nDo You wish to continue?"}));
         QVERIFY(!edit->HasUnsavedChanges());
