@@ -67,7 +67,7 @@ bool EcArticlePanel::Search::Type(const QKeyEvent *event)
 
 bool EcArticlePanel::Search::Accepts(const QString &rowName, const std::optional<QString> &rowCode) const
 {
-    return (code.isEmpty() || !rowCode || rowCode->trimmed().startsWith(code, Qt::CaseInsensitive)) && rowName.contains(name, Qt::CaseInsensitive);
+    return (code.isEmpty() || !rowCode || rowCode->trimmed().startsWith(code, Qt::CaseInsensitive)) && rowName.contains(name.trimmed(), Qt::CaseInsensitive);
 }
 
 void EcArticlePanel::Search::Show() const

@@ -153,6 +153,7 @@ private slots:
         QTest::newRow("a code") << "103" << QStringList{"Intyg"};
         QTest::newRow("taken back") << "103," << QStringList{"Intyg", "Läkarbesök", "Läkarbesök barn", "Provtagning", "Resa"};
         QTest::newRow("part of a name") << "BARN" << QStringList{"Läkarbesök barn"};
+        QTest::newRow("a blank behind a name") << "intyg " << QStringList{"Intyg"};
         QTest::newRow("digits behind a letter are of the name") << "i1" << QStringList();
         QTest::newRow("signs are passed over") << "2+-/" << QStringList{"Hälsokontroll"};
     }
