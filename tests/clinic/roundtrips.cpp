@@ -43,7 +43,7 @@ private slots:
         for (const int patient : {516, 530}) {          // with the longest histories; the first one after the login reads registers and settings, too
             SetNow(Now().AddMinutes(2));                // so that the session's last use is written down as well
             QTest::keyClick(&client.window, Qt::Key_Shift);
-            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 140);
+            QCOMPARE_LE(Statements([&, patient] { client.Open(QString("Journal:7:%1#").arg(patient)); }), 145);
         }
         QList<qint64> opening, saving;
         for (const auto &[patient, records] : {std::pair{704, 10}, {702, 10}, {703, 120}}) {      // the first follows no save

@@ -22,10 +22,9 @@ QString ListedAppointment::When() const
 
 QString ListedAppointment::Participant() const
 {
-    if (user)
-        return FrameData()->GetUserByUserID(user).name;
+    // As in the appointment book, which tells colleagues of one name apart. It lacks the units whose book the user may not see.
     const TzvPlannerResource *const resource = TZVplannerData::GetUnitsCache()->FindBooked(unit, Key());
-    return resource ? resource->name : QString();
+    return resource ? resource->name : FrameData()->GetUserByUserID(user).name;
 }
 
 QString ListedAppointment::TypeName() const

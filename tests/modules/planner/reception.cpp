@@ -209,6 +209,15 @@ private slots:
         QVERIFY2(Texts(reception->TreeList, 7).contains("Bo Strand"), qPrintable(Texts(reception->TreeList, 7).join(", ")));
     }
 
+    void ofTwoDoctorsOfOneNameTheDeskReadsWhoExpectsThePatient()
+    {
+        Desk desk;
+        desk.clinic.Run("UPDATE UserData SET Name = 'Anna Berg' WHERE Name = 'Bo Strand'");
+        desk.Module().SaveTransferAppointments(desk.Request(June(18, 11), {bo}, {maria}));
+        const QStringList expecting = Texts(Reception(desk, 18)->TreeList, 7);
+        QVERIFY2(expecting.contains("Anna Berg, AB") && expecting.contains("Anna Berg, BS"), qPrintable(expecting.join('|')));
+    }
+
     void aSelectionKeptFromYesterdayIsTold()
     {
         Desk desk;
