@@ -61,10 +61,7 @@ FormLine::FormLine(PrescLineOrigin origin, QDate startDate, const char *onFormNa
     Watch({CalendarFrom, CalendarTo, cbExternal, cbPrescForm, cbExchange, SpinEditRepeat, SpinEditRepeatInter, cmbInterval, memComment});
     on(SpinEditRepeat, &QSpinBox::valueChanged, this, [this] { FormLine::EnableDispensing(SpinEditRepeat->isEnabled()); });
     on(SpinEditRepeatInter, &QSpinBox::valueChanged, this, [this](int interval) { FillPeriodUnitCombo(cmbInterval, interval); });
-    on(cbExternal, &QCheckBox::toggled, this, [this](bool isExternal) {
-        cbPrescForm->setChecked(!isExternal && !cbPrescForm->isHidden());      // an entry of the list has none
-        cbPrescForm->setEnabled(!isExternal);
-    });
+    on(cbExternal, &QCheckBox::toggled, cbPrescForm, &QWidget::setDisabled);
 }
 
 TZVDropDownMonthCalendar *FormLine::DateField(const char *name, QDate date)
@@ -115,7 +112,8 @@ void FormLine::SetPage(const QString &caption, QLayout *prescription, QLayout *f
                          last ? last : new QWidget, stretch())));
     for (QWidget *const mark : {sbAttention, sbWarning})        // they come while he types the ATC code: the dosage would be lost there
         setTabOrder(memComment, mark);
-    on(cbPrescForm, &QCheckBox::toggled, GroupBoxForm, &QWidget::setVisible);
+    for (const QCheckBox *const box : {cbPrescForm, cbExternal})
+        on(box, &QCheckBox::toggled, GroupBoxForm, [=, this] { GroupBoxForm->setVisible(OnForm()); });
     EnableDispensing(true);
 }
 

@@ -66,7 +66,7 @@ public:
     std::pair<QDate, QDate> Period;     // from and to, of what a stored form says: it shows none, but its paper tells it. Read anew before each one
     const PrescDrug &Drug() const { return drug; }
     virtual bool IsFreeText() const = 0;                // it has no number by which a pharmacy's program could know it
-    bool OnForm() const { return cbPrescForm->isChecked(); }
+    bool OnForm() const { return cbPrescForm->isChecked() && !cbExternal->isChecked(); }
     void SetOutputType(int type);
 
     virtual bool MayBePrescribed() const { return true; }              // on a new form; asks where something speaks against it

@@ -191,13 +191,17 @@ private slots:
         QCOMPARE(Texts(form, "TreeListDrugArt", 0), (QStringList{"Dolprov 500 mg Tablett", "Magprov 20 mg Kapsel, hård"}));        // saving again would put it there
     }
 
-    // The page went back to "External prescription" being empty, but no form came with the drug, and no pharmacy had it.
-    void whoTakesAWrongTickAwayStillPrescribes()
+    // Without its form no pharmacy has the drug; with one that was not wanted the patient can fetch it a second time.
+    void aWrongTickAtExternalLeavesTheFormAsItWas()
     {
-        Prescriber desk;
-        QWidget &form = *desk.New();
-        QVERIFY(Prescribe(form, "Dolprov") && Trigger(form, "cbExternal") && Trigger(form, "cbExternal") && Trigger(form, "btnSave"));
-        QCOMPARE(desk.Form()[1].Text("Name"), "Dolprov");
+        for (const bool isWanted : {true, false}) {
+            Prescriber desk;
+            QWidget &form = *desk.New();
+            const int before = desk.Count("PrescSVForm");
+            QVERIFY(Prescribe(form, "Dolprov") && (isWanted || Trigger(form, "cbPrescForm")));
+            QVERIFY(Trigger(form, "cbExternal") && Trigger(form, "cbExternal") && Trigger(form, "btnSave"));
+            QCOMPARE(desk.Count("PrescSVForm") - before, int(isWanted));
+        }
     }
 
     // "None" took the place of the message, and the patient found nothing at the pharmacy.
