@@ -105,6 +105,7 @@ TfrmChildCareEdit::TfrmChildCareEdit(QWidget *parent)
                  line(tr("Responsible(s):"), cboResponsible),
                  line(tr("Comment:"), memInfoComment)));
     on(address_, &AddressChoice::Changed, this, [this] { ShowResponsibles(); });
+    on(cboResponsible, &QComboBox::currentIndexChanged, this, [this] { responsible_ = ChosenNumber(cboResponsible); });
     on(btnPatient, &QPushButton::clicked, this, [this] { FindChild(); });
 }
 
@@ -115,6 +116,7 @@ void TfrmChildCareEdit::ShowRows()
     if (const auto child = row.Get<PatientID>("PatientID"))
         FillPatientCard(PatientAddressCard, FrameData()->LoadPatient(child));
     address_->Show(row.Get<AddressID>("ChildCareCentralID"), row.Text("ChildCareCentralName"));
+    responsible_ = row.Int("PersonID");
     ShowResponsibles();
     UpdateButtons();
     (btnPatient->isHidden() ? static_cast<QWidget *>(address_->List) : btnPatient)->setFocus();
@@ -122,14 +124,14 @@ void TfrmChildCareEdit::ShowRows()
 
 void TfrmChildCareEdit::ShowResponsibles()
 {
-    const int stored = rows.first().Int("PersonID");
+    const QSignalBlocker quiet(cboResponsible);         // who was chosen is back when the arrow keys only passed another centre
     cboResponsible->clear();
     cboResponsible->addItem(QString(), 0);
     if (address_->Chosen())
         for (Recordset person = Ask(&IChildCare::GetCentreResponsibles, address_->Chosen()); !person.Eof(); person.Next())
-            if (person.Bool("Active") || person.Int("PersonID") == stored)
+            if (person.Bool("Active") || person.Int("PersonID") == responsible_)
                 cboResponsible->addItem(person.Text("Name"), person.Int("PersonID"));
-    ChooseNumber(cboResponsible, stored);
+    ChooseNumber(cboResponsible, responsible_);
 }
 
 void TfrmChildCareEdit::FindChild()

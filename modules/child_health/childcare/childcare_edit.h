@@ -52,6 +52,7 @@ private:
     TZVPatientAddressCard *const PatientAddressCard;
     QPushButton *const btnPatient;
     QComboBox *const cboResponsible;
+    int responsible_ = 0;               // at his centre
 };
 
 // The registration to child health care.

@@ -103,6 +103,17 @@ private slots:
         QVERIFY2(answers.texts.last().startsWith("Somebody else has changed this"), qPrintable(answers.texts.last()));
     }
 
+    void aPassedCentreTakesNoResponsibleAway()
+    {
+        ChildDesk desk;
+        desk.clinic.Run("INSERT INTO AddressUsage (AddressID, AddressUsageID) VALUES (2201, 3)");
+        auto *const edit = desk.Open<TfrmChildCareEdit>("miChildCare;mcEdit;vsEdit:-1:CCGUID|{22000000-0000-0000-0000-000000000001}");
+        QVERIFY(Type(*edit, "cboResponsible", "Bo Lind") && Type(*edit, "cboChildCareCenter", "BVC Söder"));
+        QCOMPARE(ChoiceText(*edit, "cboResponsible"), "");
+        QVERIFY(Type(*edit, "cboChildCareCenter", "BVC Norr"));
+        QCOMPARE(ChoiceText(*edit, "cboResponsible"), "Bo Lind");
+    }
+
     void aColleagueHasAdmittedTheChildMeanwhile()
     {
         ChildDesk desk;
