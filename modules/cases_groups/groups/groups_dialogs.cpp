@@ -103,7 +103,7 @@ TAddGroup::TAddGroup(QWidget *owner, int leftOut)
     const UpdateLock lock(cxTLGroups);
     for (const TreatmentGroup &group : FromRows<TreatmentGroup>(groups_[0]))
         if (group.id != leftOut) {
-            TZVTreeListRow *const row = cxTLGroups->AddRow(0, false, group.name);
+            TZVTreeListRow *const row = cxTLGroups->AddRow(0, false, group.Title());      // the same course can run twice
             row->SetData(group.id);
             row->SetHasChildren(true);
         }

@@ -258,7 +258,10 @@ private slots:
         QVERIFY(Trigger(*editor, "btnRemove") && Pick(members, "Bo Strand") && Trigger(*editor, "btnRemove"));
         SelectUser("Rum 1");
         QVERIFY(Trigger(*editor, "btnUsers"));
-        AnswerDialog([](QWidget &dialog) { QVERIFY(TreeLines(ListNamed(dialog, "cxTLGroups")) == QStringList{"Vattengympa"} && Trigger(dialog, "btnOK")); });
+        AnswerDialog([](QWidget &dialog) {
+            QCOMPARE(TreeLines(ListNamed(dialog, "cxTLGroups")), QStringList{"Vattengympa - [No category] - 2024-05-06"});
+            QVERIFY(Trigger(dialog, "btnOK"));
+        });
         QVERIFY(Trigger(*editor, "btnAddGroup") && Trigger(*editor, "btnSave"));
         const GroupMeeting stored = GroupMeeting::Read(1);
         QCOMPARE(stored.OtherNames(), QStringList{"Vattengympa"});
