@@ -64,10 +64,11 @@ bool SecondClickGuard::eventFilter(QObject *object, QEvent *event)
             last_ = {key.key(), key.timestamp()};
         return false;
     case QEvent::ShortcutOverride:      // comes before the key itself and its shortcuts, and closes a drop-down list
+        if (!object->isWindowType())
+            return isKeyDropped_;
         isKeyDropped_ = DropsKey(*static_cast<QKeyEvent *>(event));
-        if (object->isWindowType())
-            hasClosedBefore_ = HasClosed(object);
-        return isKeyDropped_ && !object->isWindowType();
+        hasClosedBefore_ = HasClosed(object);
+        return false;
     case QEvent::Shortcut:              // a button or command takes the letter, and not what has the focus
         if (auto *const page = qobject_cast<QWidget *>(object->parent()); page && !page->isWindow() && !isKeyDropped_ && !static_cast<QShortcutEvent *>(event)->isAmbiguous())
             typedIn_ = page;

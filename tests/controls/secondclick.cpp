@@ -133,7 +133,7 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(&pages));
         save->setFocus();
         const auto press = [&](bool repeats, ulong time = 0) {
-            qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, Qt::Key_S, Qt::AltModifier, "s", repeats);
+            qt_sendShortcutOverrideEvent(pages.window()->windowHandle(), time, Qt::Key_S, Qt::AltModifier, "s", repeats);
             QTRY_VERIFY(!IsOneDown(pages));
         };
         press(false);
@@ -160,7 +160,7 @@ private slots:
         });
         QSignalSpy turned(next, &QAction::triggered);
         for (const bool repeats : {false, true, true})
-            qt_sendShortcutOverrideEvent(QApplication::focusWidget(), 20'000, Qt::Key_N, Qt::AltModifier, "n", repeats);
+            qt_sendShortcutOverrideEvent(pages.window()->windowHandle(), 20'000, Qt::Key_N, Qt::AltModifier, "n", repeats);
         QCOMPARE(turned.size(), 1);
     }
 
@@ -218,7 +218,7 @@ private slots:
         for (const auto &[pause, text] : keys) {
             time += pause;
             for (const auto &[key, letter] : {std::pair(int(Qt::Key_Alt), QString()), std::pair(int(text[0].toUpper().unicode()), text)}) {
-                qt_sendShortcutOverrideEvent(QApplication::focusWidget(), time, key, Qt::AltModifier, letter);
+                qt_sendShortcutOverrideEvent(pages.window()->windowHandle(), time, key, Qt::AltModifier, letter);
                 QKeyEvent released(QEvent::KeyRelease, key, Qt::AltModifier);
                 released.setTimestamp(time + 20);
                 QCoreApplication::sendEvent(window.windowHandle(), &released);
@@ -252,6 +252,8 @@ private slots:
             QDialog page;
             ChoiceBox unit(&page);
             QLineEdit dose(&page);
+            QPushButton save("&Save", &page);
+            QSignalSpy saved(&save, &QPushButton::clicked);
             unit.addItems({"mg", "ml"});
             page.setModal(isModal);
             page.show();
@@ -271,6 +273,10 @@ private slots:
             unit.setFocus();
             QVERIFY(type({{Qt::Key_Up, ""}, {Qt::Key_Tab, "\t"}, {Qt::Key_7, "7"}}));         // without Enter
             QCOMPARE(std::pair(isModal, unit.currentText() + dose.text()), std::pair(isModal, QString("mg7")));
+            unit.setFocus();
+            unit.showPopup();
+            qt_handleKeyEvent(unit.view()->window()->windowHandle(), QEvent::KeyPress, Qt::Key_S, Qt::AltModifier, "s");
+            QTRY_COMPARE(saved.size(), 1);
         }
     }
 

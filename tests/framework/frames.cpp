@@ -82,7 +82,7 @@ private slots:
         });
         frame->edit->setFocus();
         for (const bool isHeld : {false, true, true})
-            QTest::simulateEvent(frame->edit, true, Qt::Key_N, Qt::AltModifier, "n", isHeld, -1);
+            QTest::simulateEvent(window.windowHandle(), true, Qt::Key_N, Qt::AltModifier, "n", isHeld, -1);
         QCOMPARE(pressed, 1);
     }
 
