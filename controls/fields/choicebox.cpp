@@ -217,9 +217,13 @@ void ChoiceBox::showPopup()
     // What tells two entries apart can stand at their end.
     view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + view()->verticalScrollBar()->sizeHint().width(), screen()->availableSize().width()));
     QComboBox::showPopup();
-    // Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
-    const bool isShown = !word_ && ShowsEntry(*this);
-    view()->setCurrentIndex(model()->index(isShown ? currentIndex() : -1, modelColumn(), rootModelIndex()));
+    view()->setCurrentIndex(model()->index(word_ ? -1 : Proposed(), modelColumn(), rootModelIndex()));
+}
+
+// Qt frames the first entry where nobody has chosen one, and Down would pass it; or the one before own words, and Enter would take it.
+int ChoiceBox::Proposed() const
+{
+    return ShowsEntry(*this) ? currentIndex() : -1;
 }
 
 void ChoiceBox::hidePopup()
@@ -348,11 +352,12 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
     if (key.key() == Qt::Key_Escape)
         DropWord();
     const int chosen = Marked();
+    const bool isAnother = chosen >= 0 && (word_ || chosen != Proposed());
     if (event->type() == QEvent::ShortcutOverride) {    // at this event already Qt takes an entry by Enter
         const bool leadsOn = LeadsOn(key), takesNone = (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter) && chosen < 0;
         if (leadsOn || takesNone)                       // no shortcut works while a list is open
             hidePopup();
-        if (leadsOn && chosen >= 0 && chosen != currentIndex())
+        if (leadsOn && isAnother)
             Take(chosen);
         if (leadsOn)
             Settle();
@@ -365,7 +370,7 @@ bool ChoiceBox::eventFilter(QObject *object, QEvent *event)
     if (key.key() != Qt::Key_Tab && key.key() != Qt::Key_Backtab)
         return Search(key);
     hidePopup();
-    if (chosen >= 0) {
+    if (isAnother) {
         Take(chosen);
         Tell(true);
     }

@@ -30,6 +30,7 @@ signals:
 
 protected:
     bool event(QEvent *event) override;
+    virtual int Proposed() const;                       // marked when the list opens. Only Enter or a click takes it: the others may only have looked
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
     void focusInEvent(QFocusEvent *event) override;

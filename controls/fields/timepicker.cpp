@@ -96,7 +96,6 @@ void TZVTimePicker::showPopup()
 {
     MoveList();
     ChoiceBox::showPopup();
-    view()->setCurrentIndex(model()->index(currentIndex(), modelColumn()));
 }
 
 void TZVTimePicker::keyPressEvent(QKeyEvent *event)

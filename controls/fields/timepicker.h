@@ -22,6 +22,7 @@ signals:
     void Change();
 
 protected:
+    int Proposed() const override { return currentIndex(); }
     void keyPressEvent(QKeyEvent *event) override;
 
 private:

@@ -229,6 +229,9 @@ private slots:
         QTest::keyClick(field.view(), Qt::Key_Return);
         QCOMPARE(field.currentText(), "07:30");
         field.SetTime(QTime(7, 10));
+        field.showPopup();                          // only to look
+        QTest::keyClick(field.view(), Qt::Key_Tab);
+        QCOMPARE(field.currentText(), "07:10");
         QTest::keyClick(&field, Qt::Key_Down);
         QCOMPARE(field.currentText(), "07:30");
         QCOMPARE(field.GetTime(), QTime(7, 30));
