@@ -100,7 +100,7 @@ void TZVTimePicker::showPopup()
 
 void TZVTimePicker::keyPressEvent(QKeyEvent *event)
 {
-    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
+    if (QList{Qt::Key_Up, Qt::Key_Down, Qt::Key_PageUp, Qt::Key_PageDown}.contains(event->key()))
         MoveList();
     if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || TypedField::Check(this))
         ChoiceBox::keyPressEvent(event);

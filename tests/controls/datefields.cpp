@@ -232,8 +232,11 @@ private slots:
         field.showPopup();                          // only to look
         QTest::keyClick(field.view(), Qt::Key_Tab);
         QCOMPARE(field.currentText(), "07:10");
-        QTest::keyClick(&field, Qt::Key_Down);
-        QCOMPARE(field.currentText(), "07:30");
+        for (const auto &[key, next] : {std::pair(Qt::Key_PageUp, "06:30"), {Qt::Key_PageDown, "07:30"}, {Qt::Key_Down, "07:30"}}) {
+            field.SetTime(QTime(7, 10));
+            QTest::keyClick(&field, key);
+            QCOMPARE(field.currentText(), next);
+        }
         QCOMPARE(field.GetTime(), QTime(7, 30));
     }
 
