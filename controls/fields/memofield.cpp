@@ -64,6 +64,8 @@ bool TZVMemoField::eventFilter(QObject *, QEvent *event)
     if (key != Qt::Key_Tab && key != Qt::Key_Backtab && key != Qt::Key_F4)
         return false;
     form_->ClosePopUp(mrOk);
+    if (key != Qt::Key_F4)
+        focusNextPrevChild(key == Qt::Key_Tab);
     return true;
 }
 

@@ -118,6 +118,8 @@ private slots:
         QTest::keyClick(comment, Qt::Key_F4);
         QTest::keyClicks(comment->findChild<QPlainTextEdit *>(), "mvh\rL");
         QCOMPARE(comment->GetText(), "med vänlig hälsning med vänlig hälsning\r\nL");
+        QTest::keyClick(comment->findChild<QPlainTextEdit *>(), Qt::Key_Tab);
+        QVERIFY(edit->window()->focusWidget() != comment);      // what is typed now is meant for the next field
     }
 
     void theGridShowsSignsAndPrints()
