@@ -48,6 +48,8 @@ EcUnitChooser::EcUnitChooser(const TThisEcSession &session, const IXMLEcModuleCo
     for (QHBoxLayout *const row : all->findChildren<QHBoxLayout *>())
         row->setStretch(0, 1000);
     on(cxComboBoxEcUnit, &QComboBox::currentIndexChanged, this, [this] { ApplyEcUnit(); });
+    on(cxComboBoxLiable, &QComboBox::currentIndexChanged, this, [this] { chosen_ = UserID(cxComboBoxLiable->currentData().toInt()); });
+    on(ComboBoxZRKUnit, &QComboBox::currentIndexChanged, this, [this] { chosenUnit_ = CurrentOrganisationalUnit(); });
     on(new QShortcut(Qt::ALT | Qt::Key_1, this), &QShortcut::activated, this, [this] { cxComboBoxEcUnit->setFocus(Qt::ShortcutFocusReason); });
 }
 
@@ -158,17 +160,19 @@ bool EcUnitChooser::TakeStartFocus()
 
 void EcUnitChooser::ApplyEcUnit(std::optional<UserID> careProvider, UnitID unit)
 {
-    const UserID chosen(cxComboBoxLiable->currentData().toInt());
+    const QSignalBlocker quiet(cxComboBoxLiable);       // a unit that is only passed takes neither him nor the clinic's unit away
+    chosen_ = careProvider.value_or(chosen_);
     UserID wanted = careProvider.value_or(UserID());
     if (!wanted && settings_.SetUserAsLiableIfInList())
         wanted = liableUserID;
     if (!unit)
-        unit = settings_.ResetAndPopZRKUnit() ? FrameData()->unitID : CurrentOrganisationalUnit();
+        unit = settings_.ResetAndPopZRKUnit() ? FrameData()->unitID : chosenUnit_;
     const int ecUnitID = CurrentEcUnit().ecUnitID;
     FillChooser(cxComboBoxLiable, ADOEcUnitOwner, "UserID", ecUnitID, wanted.value, settings_.CareLiableIsMandatory());
-    if (!careProvider && cxComboBoxLiable->findData(chosen.value) > 0)
-        SelectCareProvider(chosen);
+    if (!careProvider && cxComboBoxLiable->findData(chosen_.value) > 0)
+        SelectCareProvider(chosen_);
     FillChooser(ComboBoxZRKUnit, ADOEcUnitUnit, "UnitID", ecUnitID, unit.value, settings_.ZRKUnitIsMandatory());
+    chosenUnit_ = unit;
     if (IsSwePrivate(settings_))
         ShowAgreement();
     emit Applied();
@@ -208,6 +212,7 @@ void EcUnitChooser::ShowAgreement()
 void EcUnitChooser::SelectCareProvider(UserID user)
 {
     cxComboBoxLiable->setCurrentIndex(std::max(0, cxComboBoxLiable->findData(user.value)));
+    chosen_ = user;
 }
 
 void EcUnitChooser::UpdateReimbursementLevels(Recordset levels)

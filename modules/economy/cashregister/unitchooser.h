@@ -69,4 +69,6 @@ private:
     const IXMLEcModuleCommonSettings &settings_;
     QList<TEcUnitComboListObejct> all_, units_;         // of the register; those that can be chosen now
     Recordset ADOEcUnit, ADOEcUnitOwner, ADOEcUnitUnit, ADOEcContract;
+    UserID chosen_;                                     // as care provider, also while a unit is shown where he does not work
+    UnitID chosenUnit_;                                 // of the clinic, likewise
 };

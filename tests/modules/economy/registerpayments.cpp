@@ -240,6 +240,21 @@ private slots:
         QCOMPARE(units.cxComboBoxLiable->currentData().toInt(), 12);
     }
 
+    void aPassedUnitTakesNeitherCareProviderNorClinicUnitAway()
+    {
+        Desk d;
+        d.desk.clinic.Run("DELETE FROM EcUnitOwner WHERE EcUnitID = 2 AND UserID = 12");
+        d.desk.clinic.Run("DELETE FROM EcUnitUnit WHERE EcUnitID = 2");
+        d.Set("ShowZRKUnit", "true");
+        d.Open(karl);
+        EcUnitChooser &units = *d.frame->findChild<EcUnitChooser *>();
+        const auto chosen = [&] { return units.cxComboBoxLiable->currentText() + '|' + units.ComboBoxZRKUnit->currentText(); };
+        QVERIFY(Type(units, "cxComboBoxLiable", "Anna Berg") && Type(units, "ComboBoxZRKUnit", "Norra enheten") && Type(units, "cxComboBoxEcUnit", "Jouren"));
+        QCOMPARE(chosen(), "|");
+        QVERIFY(Type(units, "cxComboBoxEcUnit", "Mottagningen"));
+        QCOMPARE(chosen(), "Anna Berg|Norra enheten");
+    }
+
     void aSlipInTheCareProviderIsMendedBeforeThePayment()
     {
         Desk d;
