@@ -5,7 +5,7 @@
 
 TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
     : TZVStoredPosForm(owner, "SelectUnitAndUser"), ComboBoxUnit(new ChoiceBox), ComboBoxUser(new ChoiceBox), lblAddress_(new QLabel), LabelTitle(new QLabel),
-      units_(GetUnitList())
+      units_(GetUnitList()), user_(user)
 {
     using namespace ui;
     setWindowTitle(tr("Familydoctor"));
@@ -18,16 +18,19 @@ TSelectUnitAndUser::TSelectUnitAndUser(QWidget *owner, UserID user, UnitID unit)
     for (units_.First(); !units_.Eof(); units_.Next())
         ComboBoxUnit->addItem(units_.Text("Name"), units_.Int("UnitID"));
     ComboBoxUnit->setCurrentIndex(unit ? ComboBoxUnit->findData(unit.value) : -1);
-    ShowUnit(user);
-    on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, [this, user] { ShowUnit(user); });      // he is back when the arrow keys only passed another unit
-    on(ComboBoxUser, &QComboBox::currentIndexChanged, this,
-       [this] { LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString()); });
+    ShowUnit();
+    on(ComboBoxUnit, &QComboBox::currentIndexChanged, this, &TSelectUnitAndUser::ShowUnit);
+    on(ComboBoxUser, &QComboBox::currentIndexChanged, this, [this] {
+        user_ = GetUserID();
+        LabelTitle->setText(users_.Locate("UserID", user_) ? users_.Text("Title") : QString());
+    });
     on(btnDelete, &QPushButton::clicked, this, [this] { done(Deleted); });
     ComboBoxUnit->setFocus();
 }
 
-void TSelectUnitAndUser::ShowUnit(UserID user)
+void TSelectUnitAndUser::ShowUnit()
 {
+    const QSignalBlocker quiet(ComboBoxUser);           // who was chosen is back when the arrow keys only passed another unit
     const bool chosen = ComboBoxUnit->currentIndex() >= 0 && units_.Locate("UnitID", GetUnitID());
     OKButton()->setEnabled(chosen);
     grpUser_->setEnabled(chosen);
@@ -45,7 +48,7 @@ void TSelectUnitAndUser::ShowUnit(UserID user)
     ComboBoxUser->addItem(tr("(No user)"), 0);
     for (users_.First(); !users_.Eof(); users_.Next())
         ComboBoxUser->addItem(users_.Text("Name"), users_.Int("UserID"));
-    ComboBoxUser->setCurrentIndex(std::max(0, ComboBoxUser->findData(user.value)));
+    ComboBoxUser->setCurrentIndex(std::max(0, ComboBoxUser->findData(user_.value)));
     LabelTitle->setText(users_.Locate("UserID", GetUserID()) ? users_.Text("Title") : QString());
 }
 

@@ -15,10 +15,11 @@ public:
     UserID GetUserID() const { return UserID(ComboBoxUser->currentData().toInt()); }
 
 private:
-    void ShowUnit(UserID user);
+    void ShowUnit();
 
     QComboBox *const ComboBoxUnit, *const ComboBoxUser;
     QLabel *const lblAddress_, *const LabelTitle;
     QGroupBox *grpUser_;
     Recordset units_, users_;
+    UserID user_;
 };

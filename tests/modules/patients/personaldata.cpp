@@ -444,21 +444,24 @@ private slots:
 
     void aPassedUnitTakesNoFamilyDoctorAway()
     {
-        CaseBooks desk;
-        desk.clinic.Run("UPDATE Patient SET FDChanged = '2020-02-03' WHERE PatientID = 516");
-        desk.Show(516);
-        auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
-        AnswerDialog([](QWidget &dialog) {
-            auto *const unit = dialog.findChild<QComboBox *>("ComboBoxUnit");
-            const QString before = unit->currentText();
-            QTest::keyClick(unit, Qt::Key_Down);
-            QVERIFY(unit->currentText() != before);
-            QTest::keyClick(unit, Qt::Key_Up);
-            QVERIFY(Trigger(dialog, "btnOK"));
-        });
-        QVERIFY(Trigger(*edit, "btnDoctor") && Trigger(*edit, "btnSave"));
-        const Recordset stored = LoadPatientRecord(PatientID(516));
-        QCOMPARE(stored.Text("FDUserID") + ' ' + stored.Text("FDUnitID") + ' ' + stored.Text("FDChanged"), "12 3 2020-02-03");
+        for (const auto &[doctor, expected] : {std::pair("Anna Berg", "12 3 2020-02-03"), {"Karin Ek", "14 3 2024-06-15"}}) {       // his own, and a new one
+            CaseBooks desk;
+            desk.clinic.Run("UPDATE Patient SET FDChanged = '2020-02-03' WHERE PatientID = 516");
+            desk.Show(516);
+            auto *const edit = desk.Open<TfrmPatientPropertyEdit>(editCommand);
+            AnswerDialog([doctor](QWidget &dialog) {
+                Type(dialog, "ComboBoxUser", doctor);
+                auto *const unit = dialog.findChild<QComboBox *>("ComboBoxUnit");
+                const QString before = unit->currentText();
+                QTest::keyClick(unit, Qt::Key_Down);
+                QVERIFY(unit->currentText() != before);
+                QTest::keyClick(unit, Qt::Key_Up);
+                QVERIFY(Trigger(dialog, "btnOK"));
+            });
+            QVERIFY(Trigger(*edit, "btnDoctor") && Trigger(*edit, "btnSave"));
+            const Recordset stored = LoadPatientRecord(PatientID(516));
+            QCOMPARE(stored.Text("FDUserID") + ' ' + stored.Text("FDUnitID") + ' ' + stored.Text("FDChanged"), expected);
+        }
     }
 };
 
