@@ -278,9 +278,10 @@ void TfrmEconomyDkEditBill::cbxAgreementChange()
     ShowReferral();
     SelectCode(cbxInconvienienceCode, code);
     bill_.inconvenienceCode = SelectedCode(cbxInconvienienceCode);
-    const std::optional<DkUser> user = GetAgreementUserRow(cbxUser);
+    if (const std::optional<DkUser> user = GetAgreementUserRow(cbxUser))
+        userID_ = user->userID;
     ApplyAgreement(*agreement);
-    SelectAgreementUser(cbxUser, user ? user->userID : GetParty()->GetCurrentUser().userID);
+    SelectAgreementUser(cbxUser, userID_ ? userID_ : GetParty()->GetCurrentUser().userID);
     DataChanged();
 }
 

@@ -54,6 +54,7 @@ private:
     DkBill Edited() const;
 
     QComboBox *const cbxAgreement, *const cbxUser, *const cbxInconvienienceCode;
+    UserID userID_;                     // whose bill it was when an agreement was chosen, under which he may not be listed
     TZVDropDownMonthCalendar *const edtDate;
     TZVTimePicker *const edtTime;
     QLineEdit *const edtSpeciality, *const edtStatisticValue;

@@ -243,8 +243,9 @@ TfrmEconomyDkBatchInvoicing::TfrmEconomyDkBatchInvoicing(QWidget *owner, TZVEcon
 
 void TfrmEconomyDkBatchInvoicing::FillUsers()
 {
-    const std::optional<DkUser> before = GetAgreementUserRow(cbxResponsible);
-    OfferUsers(cbxResponsible, GetAgreementRow(cbxAgreement).value_or(DkAgreement()).id, before ? before->userID : FrameData()->user.userID);
+    if (const std::optional<DkUser> before = GetAgreementUserRow(cbxResponsible))
+        responsible_ = before->userID;
+    OfferUsers(cbxResponsible, GetAgreementRow(cbxAgreement).value_or(DkAgreement()).id, responsible_);
 }
 
 bool TfrmEconomyDkBatchInvoicing::Create()

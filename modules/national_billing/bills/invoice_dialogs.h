@@ -60,4 +60,5 @@ private:
     TZVEconomyDkData &module_;
     TZVDropDownMonthCalendar *const edtFrom, *const edtTo, *const edtInvoiceDate;
     QComboBox *const cbxAgreement, *const cbxResponsible;
+    UserID responsible_ = FrameData()->user.userID;     // when an agreement was chosen, under which he may not be listed
 };

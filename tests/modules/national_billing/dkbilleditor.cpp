@@ -230,6 +230,16 @@ private slots:
         QCOMPARE(answers.texts.size(), 2);
     }
 
+    void aBillKeepsItsDoctorWhenAWrongAgreementIsCorrected()
+    {
+        BillDesk desk;
+        desk.clinic.Run("DELETE FROM EDkAgreementUser WHERE AgreementID <> 1 AND UserID = 14");
+        QVERIFY(Type(*desk.edit, "cbxUser", "Karin Ek") && Type(*desk.edit, "cbxAgreement", "Privat"));
+        QCOMPARE(desk.Chosen("cbxUser"), "");
+        QVERIFY(Type(*desk.edit, "cbxAgreement", "Nord"));
+        QCOMPARE(desk.Chosen("cbxUser"), "Karin Ek");
+    }
+
     void anEveningStaysOneWhoeverPays()
     {
         BillDesk desk;

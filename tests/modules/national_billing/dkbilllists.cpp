@@ -391,6 +391,19 @@ private slots:
         QCOMPARE(desk.Open<TZVFrame>(stored)->windowTitle(), "Invoices (DK)");
     }
 
+    void aBatchKeepsWhoIsResponsibleWhenAWrongAgreementIsCorrected()
+    {
+        Desk desk;
+        desk.clinic.Run("DELETE FROM EDkAgreementUser WHERE AgreementID <> 1 AND UserID = 14");
+        QString responsible;
+        InDialog(*desk.Bills(), "btnBatchInvoicing", [&](QWidget &dialog) {
+            QVERIFY(Type(dialog, "cbxResponsible", "Karin Ek") && Type(dialog, "cbxAgreement", "Privat") && Type(dialog, "cbxAgreement", "Nord"));
+            responsible = dialog.findChild<QComboBox *>("cbxResponsible")->currentText();
+            Trigger(dialog, "btnCancel");
+        });
+        QCOMPARE(responsible, "Karin Ek");
+    }
+
     // Nobody could add the next visit's article to them any more.
     void aBatchLeavesOutAndNamesWhatIsToBeCompleted()
     {
