@@ -3,6 +3,7 @@
 #include "controls/lists/fillanew.h"
 #include "controls/lists/rowmodel.h"
 #include "core/base/dates.h"
+#include "core/session/framedata.h"
 #include "modules/economy/session/economyfunctions.h"
 
 struct ClaimGrid::Description {
@@ -131,7 +132,9 @@ void ClaimGrid::Fill()
     QStringList groups;
     QHash<QString, std::vector<const EcClaim *>> members;
     for (const EcClaim *const claim : claims) {
-        const QString group = group_ ? Describe(*group_).column.text(*claim) : QString();
+        // A sum is that of one person, not of all who share the name.
+        const QString apart = group_ == Owner ? FrameData()->GetUser(claim->ownedBy).initial : group_ == Patient ? claim->codeNumber : QString();
+        const QString group = group_ ? (Describe(*group_).column.text(*claim) + "  " + apart).trimmed() : QString();
         if (!members.contains(group))
             groups << group;
         members[group].push_back(claim);

@@ -5,6 +5,7 @@
 #include "modules/economy/dialogs/smalldialogs.h"
 #include "tests/modules/economy/ledgerdesk.h"
 #include "tests/support/run/run.h"
+#include "tests/support/treelines.h"
 
 namespace {
 const PatientID maria(515), karl(516), janis(517);
@@ -171,6 +172,17 @@ private slots:
         QVERIFY(Trigger(*frame, "btnDiagnosis"));
         QCOMPARE(answers.texts, QStringList{"Only the responsible care provider can view the claim diagnosis."});
         QCOMPARE(karin.seen, QStringList());
+    }
+
+    void twoCareProvidersOfOneNameHaveTheirOwnSums()
+    {
+        ClaimDesk karin;
+        karin.desk.clinic.Run("UPDATE TrArticle SET OwnedBy = 100012 WHERE TrArticleID = 5");
+        karin.desk.clinic.Run("UPDATE UserData SET Name = 'Anna Berg' WHERE Name = 'Karin Ek'");
+        EconomyFrame *const frame = karin.Show("ClaimBasisView", regionNorr);
+        QVERIFY(Trigger(*frame, "btnGroupByOwner"));
+        const QStringList lines = TreeLines(frame->findChild<ClaimGrid *>());
+        QCOMPARE(lines.filter("Resp. care provider: Anna Berg").size(), 2);
     }
 
     void noOtherClaimIsConfirmedInPlaceOfACancelledOne()
