@@ -224,6 +224,11 @@ void TfrmplannerWaitingList::ReadPlaces()
         if (!place.patientName.isEmpty())
             place.description = ' ' + FormatCodeNumber(place.codeNumber, place.codeNumberType, place.birthDate) + ' ' + place.patientName
                               + (place.deceased ? ' ' + tr("[Deceased]") : QString());
+        else if (place.patientCount > 1)                    // two families would read the same, also when one is deleted
+            for (Recordset patients = GetWaitingItem(place.id).patients; !patients.Eof(); patients.Next()) {
+                const TZVPerson person = FrameData()->LoadPerson(patients.Get<PatientID>("PatientID"));
+                place.description += "; " + person.GetCodeNumberText() + ' ' + person.name;
+            }
     std::vector<QString> texts;
     std::ranges::transform(places, std::back_inserter(texts), &ListedPlace::description);
     for (int rank = 0, former = 0; const int index : OrderOfTexts(texts))

@@ -60,9 +60,9 @@ private slots:
         Desk desk;
         auto *list = desk.Open<TfrmplannerWaitingList>(listCommand);
         QCOMPARE(list->windowTitle(), "Waiting list, Sjukgymnastik");
-        QCOMPARE(Names(list), "| Karl Maria patients | Rita");
+        QCOMPARE(Names(list), "| Karl Maria Hugo | Rita");
         QCOMPARE(Select(list, "Karl")->GetText(8), "-1");
-        QVERIFY(Select(list, "patients") && !Trigger(*list, "btnOpenCaseBook"));
+        QVERIFY(Select(list, "Hugo") && !Trigger(*list, "btnOpenCaseBook"));
 
         const auto server = CoTmWaitList::Provide([](const QString &) -> std::shared_ptr<ITmWaitList> { throw Error("asked"); });
         list->findChild<QCheckBox *>("chkShowCalled")->setChecked(true);
@@ -76,8 +76,8 @@ private slots:
         QTest::keyClick(order, Qt::Key_Down, Qt::ControlModifier);
         list->findChild<QComboBox *>("cmbCategory")->setCurrentText("Knä");
         RemoteClasses::Provide(ITmWaitList::remoteName, server);
-        QCOMPARE(ascending, "| Karl Maria Rut patients | Rita");
-        QCOMPARE(descending, "| patients Maria Rut Karl | Rita");
+        QCOMPARE(ascending, "| Karl Maria Rut Hugo | Rita");
+        QCOMPARE(descending, "| Hugo Maria Rut Karl | Rita");
         QCOMPARE(Names(list), "| Karl Rut |");
 
         const QPointer<QObject> closed = list;
@@ -259,7 +259,7 @@ private slots:
         Desk desk;
         TestPrinter printer;
         auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
-        Select(list, "patients");
+        Select(list, "Hugo");
         QString named;
         AnswerDialog([&](QWidget &dialog) {
             for (const QLabel *const label : dialog.findChildren<QLabel *>())
@@ -268,7 +268,7 @@ private slots:
         });
         QVERIFY(Trigger(*list, "btnCall"));
         QVERIFY2(named.contains("Ek, "), qPrintable(named));
-        QCOMPARE(Names(list), "| Karl Maria patients | Rita");
+        QCOMPARE(Names(list), "| Karl Maria Hugo | Rita");
         TestPrinter::Confirm();
         QVERIFY(Trigger(*list, "btnCall"));
         QCOMPARE(printer.jobs, 2);
@@ -307,7 +307,7 @@ private slots:
         TestPrinter printer;
         auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
         const Answers told;
-        Select(list, "patients");
+        Select(list, "Hugo");
         const auto print = Printers().print;
         Printers().print = [&](const TppPrinterSetup &setup, const std::vector<Page> &pages) {
             if (printer.jobs)
@@ -364,7 +364,7 @@ private slots:
         Answers answers{mrOk, mrOk};        // Anna has a patient just now
         Press(desk, list, "btnBook");
         QVERIFY(Trigger(*desk.work.GetActiveFrame(), "btnSave"));
-        QTRY_COMPARE(Names(list), "| Karl patients | Rita");
+        QTRY_COMPARE(Names(list), "| Karl Hugo | Rita");
         QVERIFY(!list->findChild<QAction *>("btnDelete")->isEnabled());        // nobody has taken her place
         QCOMPARE(desk.Booked().Text("Why"), "Ont i ländryggen");
 
@@ -374,10 +374,10 @@ private slots:
         QVERIFY(Select(list, "Karl") && Trigger(*list, "btnDelete"));
         QVERIFY(overtaken.texts.value(1).startsWith("Somebody else"));
         list->Refresh();
-        QCOMPARE(Names(list), "| Karl patients | Rita");
+        QCOMPARE(Names(list), "| Karl Hugo | Rita");
 
         Answers deleting{mrCancel, mrOk};
-        for (const char *name : {"Karl", "patients", "Rita"})
+        for (const char *name : {"Karl", "Hugo", "Rita"})
             Select(list, name)->SetChecked(true);
         QVERIFY(Trigger(*list, "btnDelete") && Trigger(*list, "btnDelete"));
         QCOMPARE(Questions(deleting), QStringList(2, "Do you want to delete 3 registrations?"));
@@ -389,10 +389,10 @@ private slots:
         Desk desk;
         desk.clinic.Run("UPDATE TmWItem SET Booked = 1, Called = WaitedSince WHERE TmWItemID = ?", {karlsPlace});
         auto *const list = desk.Open<TfrmplannerWaitingList>(listCommand);
-        QCOMPARE(Names(list), "| Maria patients | Rita");
+        QCOMPARE(Names(list), "| Maria Hugo | Rita");
         auto *const editor = desk.Open<TfrmPlanerWaitEdit>("miPlanner;mcEdit;vsEdit:-1:EditType|eWaitingItem:TmWaitingID|" + karlsPlace);
         QVERIFY(Trigger(*editor, "chkBooked") && Trigger(*editor, "btnSave"));
-        QTRY_COMPARE(Names(list), "| Karl Maria patients | Rita");
+        QTRY_COMPARE(Names(list), "| Karl Maria Hugo | Rita");
     }
 
     void theListsAreThoseOfTheUnit()
