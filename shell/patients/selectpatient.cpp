@@ -131,7 +131,7 @@ void TfrmSelectPatient::ChooseStartPage()
     ActivatePage();
     on(PageControl, &QTabWidget::currentChanged, this, &TfrmSelectPatient::ActivatePage);
     on(qApp, &QApplication::focusChanged, this, [this](QWidget *old, QWidget *now) {
-        if (PageControl->isAncestorOf(now) && !PageControl->isAncestorOf(old))
+        if (PageControl->isAncestorOf(now) && isAncestorOf(old) && !PageControl->isAncestorOf(old))         // not from another window, or a drop-down list
             CurrentPage()->EnterPage();
     });
 }

@@ -119,6 +119,22 @@ private slots:
         QCOMPARE(enter(700), isTaken);
     }
 
+    // Under X11 a drop-down list that was open counts as another window.
+    void whoComesBackToTheChoiceOfAPatientGoesOnWhereHeWas()
+    {
+        TfrmSelectPatient dialog({.findPatient = true});
+        auto *const year = dialog.findChild<QComboBox *>("cmbSchoolYear");
+        auto *const pages = dialog.findChild<QTabWidget *>();
+        while (!pages->currentWidget()->isAncestorOf(year))
+            pages->setCurrentIndex(pages->currentIndex() + 1);
+        dialog.open();
+        QVERIFY(QTest::qWaitForWindowActive(&dialog));
+        year->setFocus();
+        QApplication::setActiveWindow(nullptr);
+        QApplication::setActiveWindow(&dialog);
+        QCOMPARE(QApplication::focusWidget(), year);
+    }
+
     void whoTypesOnStoresNothingUnread_data()
     {
         QTest::addColumn<Open>("open");
