@@ -25,7 +25,7 @@ Recordset PrintedAppointments(const Recordset &listed)
         if (printed.Int("PatientCount") == 1)
             printed.Set("CodeNumber", FormatCodeNumber(printed.Text("CodeNumber"), printed.Text("CodeNumberType"), printed.Date("BirthDate")));
         else if (printed.Int("PatientCount") > 1)
-            printed.Set("Patients", NamesForPaper(printed.Text("TmItemID")));
+            printed.Set("Patients", PatientsTogether(printed.Text("TmItemID")));
     }
     printed.First();
     return printed;

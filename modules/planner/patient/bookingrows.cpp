@@ -60,7 +60,7 @@ std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appoin
     return once;
 }
 
-QString NamesForPaper(const QString &appointment)
+QString PatientsTogether(const QString &appointment)
 {
     QStringList names;
     for (Recordset patients = GetAppointment(appointment).patients; !patients.Eof(); patients.Next())

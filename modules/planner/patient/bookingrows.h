@@ -41,7 +41,7 @@ struct ListedAppointment {
 // Several rows of one link are one appointment to the patient: the first stands for all.
 std::vector<ListedAppointment> OncePerLink(std::vector<ListedAppointment> appointments);
 
-QString NamesForPaper(const QString &appointment);  // of its patients: there nobody can open it to see who they are
+QString PatientsTogether(const QString &appointment);       // a line for each
 QString OtherAppointments(PatientID patient);       // tells that there are some elsewhere, which the user may not read
 
 constexpr int uncancel = -1;

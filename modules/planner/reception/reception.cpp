@@ -256,7 +256,10 @@ std::vector<ReceptionRow> TfrmplannerReception::Load()
         }
         if (IsPlannerID(one.linkID))
             links[one.linkID] = rows.size();
-        rows.push_back({one, one.patientCount == 1 ? PatientTextOf(listed) : QString::number(one.patientCount) + ' ' + tr("Patients"), one.Participant(),
+        QString who = one.patientCount == 1 ? PatientTextOf(listed) : QString::number(one.patientCount) + ' ' + tr("Patients");
+        if (one.patientCount > 1 && !one.meeting)           // two families can come at once
+            who += "; " + PatientsTogether(one.id).replace('\n', "; ");
+        rows.push_back({one, who, one.Participant(),
                         JoinReason(settings.appWhy ? one.why : QString(), settings.appShowToDo ? one.todo : QString()), listed.IsNull("Description")});
     }
     return rows;
@@ -395,7 +398,7 @@ void TfrmplannerReception::Print()
         const ClinicForms forms;
         const auto one = FromRow<ListedAppointment>(listed);
         QString patients = one.patientCount == 1 ? PatientTextOf(listed) : one.meeting && one.patientCount ? QString::number(one.patientCount) + ' ' + tr("Patients")
-                                 : one.patientCount ? NamesForPaper(one.id) : listed.IsNull("Description") ? tr("Hidden content") : listed.Text("Description");
+                                 : one.patientCount ? PatientsTogether(one.id) : listed.IsNull("Description") ? tr("Hidden content") : listed.Text("Description");
         if (one.meeting && one.patientCount && !listed.Text("Description").isEmpty())
             patients.prepend(listed.Text("Description") + ", ");
         rows.AddRow(ValuesOfRow(listed) << one.Participant() << one.TypeName() << patients

@@ -528,7 +528,7 @@ private slots:
         settings.macroModuleID = miEconomy;
         settings.Save();
         auto *const reception = Reception(desk, 27);
-        reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "2 Patients"));
+        reception->TreeList->SetSelectedRow(reception->TreeList->FindRow(5, "2 Patients; Nilsson, Maria,  19940107-T066; Persson, Karl,  19510630-T055"));
         QString opened;
         reception->owner.executeCommand = desk.Module().owner.executeCommand = [&](QObject *, const QString &command) { opened = command; };
         for (const char *const button : {"btnOpenCaseBook", "btnMacroRun"}) {
