@@ -13,6 +13,7 @@
 #include "modules/planner/data/unitscache.h"
 #include "modules/planner/data/plannerutils.h"
 #include "modules/planner/overview/smalldialogs.h"
+#include "modules/planner/patient/bookingrows.h"
 #include "modules/planner/planner_exchange.h"
 #include "modules/planner/controls/dayplanner.h"
 
@@ -236,8 +237,9 @@ void TZVplannerData::DeleteAppointment(const QString &id)
 // In a month with many columns there is no room for a name.
 QString TZVplannerData::WhenAndWhom(const TSPPlanItem *item)
 {
+    const QString patients = item->Kind() == pkAppointment ? PatientsTogether(item->id) : QString();        // the title only counts several
     return ((item->AllDay() ? DateToDisplayString(false, item->StartTime()) + "  " + item->Text() : DateTimeToShortString(item->StartTime()))
-            + "  " + item->title).trimmed();
+            + "  " + (patients.contains('\n') ? patients : item->title)).trimmed();
 }
 
 void TZVplannerData::ToggleCancelAppointment(QWidget *frame, TSPBasePlanner *planner)

@@ -572,9 +572,12 @@ private slots:
         desk.Click(2, 8, 40);
         desk.Key(Qt::Key_Down);
         desk.Key(Qt::Key_Space);
+        desk.clinic.Run("INSERT INTO TmItemPatient (TmItemID, TmItemVersion, PatientID) SELECT TmItemID, TmItemVersion, 515 FROM TmItemPatient WHERE PatientID <> 515 "
+                        "AND TmItemID NOT IN (SELECT TmItemID FROM TmItemPatient WHERE PatientID = 515)");
         Answers answers{mrOk};
         desk.Key(Qt::Key_Delete);
         QVERIFY(answers.texts.value(0).startsWith("This will remove the appointment from all planners?"));
+        QVERIFY2(answers.texts[0].contains("Nilsson, Maria"), qPrintable(answers.texts[0]));
         QCOMPARE(desk.clinic.Value("SELECT COUNT(*) FROM TmItem WHERE Deleted").toInt(), 2);
         QVERIFY(!desk.book->CurrentItem());
 
